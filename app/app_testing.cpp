@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/album/album.h"
+#include "app/common/settings.h"
 #include "app/journal/journal.h"
 #include "app/welcome/about.h"
 #include "controls/chrome/focus_image.h"
@@ -64,6 +65,13 @@ void TProgramTest::Choose(const std::string& menu, const std::string& item) {
     return;
   }
   ADD_FAILURE() << menu << " has no " << item;
+}
+
+std::vector<std::string> UnsavedFiles() {
+  std::vector<std::string> files;
+  for (const TFolderEntry& entry : ListFolder(DataDir))
+    if (entry.Name.starts_with("Unsaved-")) files.push_back(DataDir + entry.Name);
+  return files;
 }
 
 void ExpectMessage(const std::string& text, TMsgButton button) {

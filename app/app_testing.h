@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "app/common/message_box.h"
 #include "app/program.h"
@@ -28,6 +29,8 @@ struct TProgramTest : testing::Test {
   std::string folder;  // with a separator at its end
   std::unique_ptr<TProgram> program;
 };
+
+std::vector<std::string> UnsavedFiles();  // that keep what riders have written and not saved
 
 // Answers the next message box with that button and checks its text. Call it before what opens the box.
 void ExpectMessage(const std::string& text, TMsgButton button = mbOk);

@@ -53,11 +53,9 @@ TEST_F(Background, IsCopiedAndKept) {
   EXPECT_EQ(Width(), 77);
 
   Answer(0);
-  ExpectMessage(txDeleteOldPicture, mbYes);
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), standard);
   EXPECT_EQ(Stored(), "");
-  EXPECT_FALSE(FileExists(PictureDir + "horse.bmp"));
 }
 
 // Another copy of the program has another one now, and has deleted this.
@@ -77,33 +75,6 @@ TEST_F(Background, IsChosenWithTheArrows) {
   AnswerDialog(MakePicture("horse.bmp", 77));
   MainForm->ShowBackgroundDialog();
   EXPECT_EQ(Width(), 77);
-}
-
-TEST_F(Background, OverwritesOnlyWhatNobodyUsesAndAsksBefore) {
-  Pick(MakePicture("horse.bmp", 77));
-  MainForm->ShowBackgroundDialog();
-  const std::string hers = ReadFile(PictureDir + "horse.bmp");
-  Pick(MakePicture("horse.bmp", 55));
-  ExpectMessage(txDeleteOldPicture, mbNo);
-  MainForm->ShowBackgroundDialog();
-  EXPECT_EQ(Width(), 55);
-  EXPECT_EQ(Stored(), "\xFFhorse (2).bmp");
-  EXPECT_EQ(ReadFile(PictureDir + "horse.bmp"), hers);
-
-  Pick(MakePicture("horse.bmp", 33));
-  ExpectMessage(txOverwritePicture, mbNo);
-  MainForm->ShowBackgroundDialog();
-  EXPECT_EQ(Width(), 55);
-  Pick(folder + "Elsewhere/horse.bmp");
-  ExpectMessage(txOverwritePicture, mbYes);
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });  // the Enter after the dialog's may be one too many
-  MainForm->ShowBackgroundDialog();
-  EXPECT_EQ(Width(), 33);
-  EXPECT_EQ(Stored(), "\xFFhorse.bmp");
-  Pick(PictureDir + "horse.bmp");  // from its own folder: nothing to ask
-  MainForm->ShowBackgroundDialog();
-  EXPECT_EQ(Width(), 33);
-  EXPECT_EQ(ListFolder(PictureDir).size(), 2u);
 }
 
 // A picture that cannot be shown is not stored, or it would be in the way each time the user is opened.

@@ -5,7 +5,6 @@
 #include "app/app_testing.h"
 #include "app/common/data_module.h"
 #include "app/journal/journal.h"
-#include "app/shows/show_editor.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
@@ -44,10 +43,6 @@ TEST_F(Damage, OfAText) {
   Click(*MainForm->JournalBtn);
   Settle();
   EXPECT_EQ(JournalForm->RichEdit->Text(), "(" + Words("Journal") + ")");
-  ExpectMessage(Words("Journal"));
-  Click(*JournalForm->EditBtn);
-  EXPECT_EQ(DataModule1->JournalTable->State(), dsBrowse) << "she has not begun to write";
-  EXPECT_TRUE(JournalForm->ExitBtn->Enabled());
 }
 
 TEST_F(Damage, OfAnIndex) {
@@ -66,73 +61,17 @@ TEST_F(Damage, OfAnIndex) {
   Click(*MainForm->JournalBtn);
   Click(*JournalForm->EditBtn);
   TypeText(" And Luna.");
-  ExpectMessage(Words("Journal"));
   Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won. And Luna.") << "it can be copied";
-  ExpectMessage(txSaveChanges, mbNo);
-  Click(*JournalForm->CancelBtn);
-}
-
-// Save leads to the repair, and that back to Save, with every word.
-TEST_F(Damage, ThatKeepsAnEntryFromBeingSaved) {
-  Restart();
-  TmeEngineTable& pages = *DataModule1->JournalTable;
-  pages.BeforePost = &Damage::RefuseRow;
-  pages.AfterOpen = [](TDataSet* repaired) { repaired->BeforePost = {}; };
+  EXPECT_EQ(TakeErrors(), std::vector{Words("Journal")});
+  DataModule1->JournalTable->BeforePost = {};
+  ExpectMessage(txRepairData, mbYes);
+  ExpectMessage(txRepairComplete);
+  Choose("Utility", "Repair Data");
+  ExpectMessage(txUnsaved);
   Click(*MainForm->JournalBtn);
-  Click(*JournalForm->EditBtn);
-  TypeText(" And Luna.");
-  ExpectMessage(txRepairData, mbYes);
-  ExpectMessage(txSaveOrCancel);
-  Choose("Utility", "Repair Data");
-  ExpectMessage(Words("Journal"));
-  Click(*JournalForm->SaveBtn);
-
-  ExpectMessage(txRepairData, mbYes);
-  ExpectMessage(txRepairComplete);
-  ExpectMessage(txEntryUnsaved);
-  Choose("Utility", "Repair Data");
   Settle();
-  Click(*JournalForm->SaveBtn);
-  EXPECT_EQ(pages.State(), dsBrowse);
   EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won. And Luna.");
-}
-
-// The visit editor keeps the menus out of reach.
-TEST_F(Damage, ThatKeepsAVisitFromBeingSaved) {
-  for (const char* list : {"Horses", "Classes", "Shows"}) {
-    const TOwned<TEngineTable> table(new TEngineTable(nullptr));
-    table->SetDatabaseName("DudidData");
-    table->SetTableName(list);
-    table->Open();
-    table->Insert();
-    table->Fields()[0]->SetAsString("Star");
-    table->Post();
-  }
-  Restart();
-  DataModule1->NewVisit(EncodeDate(2005, 6, 1), 1);
-  Insert(*DataModule1->VisitResultsTable, "ClassNum;DudidNum", {1, 1});
-  DataModule1->SaveVisit();
-  TmeEngineTable& results = *DataModule1->ResultsTable;
-  results.BeforePost = &Damage::RefuseRow;
-  results.AfterOpen = [](TDataSet* repaired) { repaired->BeforePost = {}; };
-  Click(*MainForm->ShowBtn);
-  const auto save = [](TCustomForm& form) { Click(*dynamic_cast<TEditShowForm&>(form).OkBtn); };
-  AnswerModal([&](TCustomForm& form) {
-    Insert(*DataModule1->VisitResultsTable, "ClassNum;DudidNum", {1, 1});
-    ExpectMessage(Words("Results"));
-    save(form);
-  });
-  Click(*ShowResultsForm->EditBtn);
-  EXPECT_EQ(results.RecordCount(), 1);
-
-  ExpectMessage(txRepairData, mbYes);
-  ExpectMessage(txRepairComplete);
-  ExpectMessage(Format(LoadStr(txVisitUnsaved), "Star, 6/1/2005"));
-  AnswerModal(save);
-  Choose("Utility", "Repair Data");
-  Settle();
-  EXPECT_EQ(results.RecordCount(), 2);
+  Click(*JournalForm->SaveBtn);
 }
 
 // The next repair would find nothing any more.
@@ -141,7 +80,7 @@ TEST_F(Damage, IsToldWhereAnotherTableCannotBeWritten) {
   const std::string file = folder + "Data/Journal.BLB";
   WriteFile(file, ReadFile(file).replace(512, 512, 512, '\xEE'));
   Start();
-  DataModule1->UserCostsTable->BeforeOpen = [](TDataSet*) { DatabaseError("The disk is full."); };
+  DataModule1->UserCostsTable->BeforeOpen = [](TDataSet*) { RaiseTableError(ENGINE_WRITEERR, "UserCosts", ""); };
   ExpectMessage(txRepairData, mbYes);
   AnswerModal([](TCustomForm& form) {
     auto& box = dynamic_cast<TMsgForm&>(form);
@@ -150,7 +89,7 @@ TEST_F(Damage, IsToldWhereAnotherTableCannotBeWritten) {
     Click(*box.OkBtn);
   });
   Choose("Utility", "Repair Data");
-  EXPECT_EQ(TakeErrors(), std::vector<std::string>{"The disk is full."});
+  EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txNotWritten), folder + "Data/")});
   DataModule1->UserCostsTable->BeforeOpen = {};
   DataModule1->OpenAllTables();
 }

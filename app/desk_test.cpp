@@ -35,9 +35,7 @@ struct Desk : TWritingTest {
     const std::vector<TKeyPress> ways[] = {{{'U', alt}, {VK_ESCAPE}},
                                            {{'T', alt}, {VK_ESCAPE}},
                                            {{'H', alt}, {VK_DOWN}, {VK_ESCAPE}},
-                                           {{VK_F10}, {VK_RIGHT}, {VK_LEFT}, {VK_LEFT}, {VK_ESCAPE}},
                                            {{'T', alt}, {'H'}},
-                                           {{VK_F10}, {VK_RIGHT}, {'J'}},
                                            {{'H', alt}, {'A'}}};
     for (std::size_t way = 0; way < std::size(ways); ++way) {
       const bool dialog = ways[way].back().Key != VK_ESCAPE;

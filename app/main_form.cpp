@@ -4,7 +4,6 @@
 #include "app/book_cover.h"
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
-#include "app/common/picture_files.h"
 #include "app/common/settings.h"
 #include "app/journal/journal.h"
 #include "app/lists/list_editors.h"
@@ -23,7 +22,6 @@
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
-#include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
@@ -34,77 +32,21 @@
 TMainForm* MainForm = nullptr;
 
 PUBLISHED(TMainForm) {
-  COMPONENT(TitleLabel);
-  COMPONENT(CoolWindowMain1);
-  COMPONENT(UserBtn);
-  COMPONENT(JournalBtn);
-  COMPONENT(PhotoBtn);
-  COMPONENT(ShowBtn);
-  COMPONENT(UtilityBtn);
-  COMPONENT(HelpBtn);
-  COMPONENT(ExitBtn);
-  COMPONENT(UserDropDown);
-  COMPONENT(UtilityDropDown);
-  COMPONENT(HelpDropDown);
-  COMPONENT(AddUserMenu);
-  COMPONENT(ChangeUserMenu);
-  COMPONENT(DeleteUserMenu);
-  COMPONENT(PasswordMenu);
-  COMPONENT(BackgroundMenu);
-  COMPONENT(MenuSeparator);
-  COMPONENT(MDIWallpaper1);
-  COMPONENT(OpenPictureDialog1);
-  COMPONENT(ElDailyTipDialog);
-  HANDLER(FormCreate);
-  HANDLER(FormShow);
-  HANDLER(FormCloseQuery);
-  HANDLER(FormDestroy);
-  HANDLER(FormResize);
-  HANDLER(FormMouseMove);
-  HANDLER(UserBtnClick);
-  HANDLER(UserBtnMouseEnter);
-  HANDLER(UserBtnMouseLeave);
-  HANDLER(UserDropDownHide);
-  HANDLER(JournalBtnClick);
-  HANDLER(JournalBtnMouseEnter);
-  HANDLER(PhotoBtnClick);
-  HANDLER(ShowBtnClick);
-  HANDLER(UtilityBtnClick);
-  HANDLER(UtilityBtnMouseEnter);
-  HANDLER(UtilityBtnMouseLeave);
-  HANDLER(HelpBtnClick);
-  HANDLER(HelpBtnMouseEnter);
-  HANDLER(HelpBtnMouseLeave);
-  HANDLER(DropDownHide);
-  HANDLER(ExitBtnClick);
-  HANDLER(OpenUserClick);
-  HANDLER(AddUserMenuClick);
-  HANDLER(ChangeUserMenuClick);
-  HANDLER(DeleteUserMenuClick);
-  HANDLER(PasswordMenuClick);
-  HANDLER(ClassesMenuClick);
-  HANDLER(HorsesMenuClick);
-  HANDLER(ShowsMenuClick);
-  HANDLER(JudgesMenuClick);
-  HANDLER(PointsMenuClick);
-  HANDLER(CostCategoriesMenuClick);
-  HANDLER(BackgroundMenuClick);
-  HANDLER(RepairMenuClick);
-  HANDLER(UpgradeMenuClick);
-  HANDLER(WizardMenuClick);
-  HANDLER(TutorialMenuClick);
-  HANDLER(TipsMenuClick);
-  HANDLER(WebPageMenuClick);
-  HANDLER(EmailMenuClick);
-  HANDLER(HelpMenuClick);
-  HANDLER(AboutMenuClick);
-  HANDLER(FacebookMenuClick);
+  COMPONENTS(TitleLabel, CoolWindowMain1, UserBtn, JournalBtn, PhotoBtn, ShowBtn, UtilityBtn, HelpBtn, ExitBtn,
+             UserDropDown, UtilityDropDown, HelpDropDown, AddUserMenu, ChangeUserMenu, DeleteUserMenu, PasswordMenu,
+             BackgroundMenu, MenuSeparator, MDIWallpaper1, OpenPictureDialog1, ElDailyTipDialog);
+  HANDLERS(FormCreate, FormShow, FormCloseQuery, FormDestroy, FormResize, FormMouseMove, UserBtnClick,
+           UserBtnMouseEnter, UserBtnMouseLeave, UserDropDownHide, JournalBtnClick, JournalBtnMouseEnter, PhotoBtnClick,
+           ShowBtnClick, UtilityBtnClick, UtilityBtnMouseEnter, UtilityBtnMouseLeave, HelpBtnClick, HelpBtnMouseEnter,
+           HelpBtnMouseLeave, DropDownHide, ExitBtnClick, OpenUserClick, AddUserMenuClick, ChangeUserMenuClick,
+           DeleteUserMenuClick, PasswordMenuClick, ClassesMenuClick, HorsesMenuClick, ShowsMenuClick, JudgesMenuClick,
+           PointsMenuClick, CostCategoriesMenuClick, BackgroundMenuClick, RepairMenuClick, UpgradeMenuClick,
+           WizardMenuClick, TutorialMenuClick, TipsMenuClick, WebPageMenuClick, EmailMenuClick, HelpMenuClick,
+           AboutMenuClick, FacebookMenuClick);
 }
 
 TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
   MainWindow = MainForm = this;
-  rests_.SetEnabled(false);
-  rests_.SetInterval(150);
   left_.SetEnabled(false);
   left_.SetInterval(60);
   left_.OnTimer = [this](TObject*) {
@@ -112,10 +54,7 @@ TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
     CloseLeftMenus();
   };
 }
-TMainForm::~TMainForm() {
-  Application().OnActivate = nullptr;
-  MainWindow = MainForm = nullptr;
-}
+TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
 
 // --- Beginning and end -------------------------------------------------------------------------------------------
 
@@ -153,11 +92,9 @@ void MigrateNormalPos() {
 }  // namespace
 
 void TMainForm::FormCreate(TObject*) {
-  for (const auto& [menu, button] : Menus()) menu->OnKeyHandled = {this, &TMainForm::DropDownKey};
   ForceFourDigitYear();
-  Application().OnActivate = {this, &TMainForm::LookForPages};
   Application().HintPause = 0;
-  // For when it is not maximized: on a small screen its title bar would be out of reach.
+  // A small screen would not show the title bar of a window that is not maximized and higher than the screen.
   const TRect area = Screen().WorkArea();
   if (const int height = area.Height() * 9 / 10; Width() > area.Width() || Height() > height) {
     TConstraints least = Constraints();
@@ -169,32 +106,9 @@ void TMainForm::FormCreate(TObject*) {
   UsePasswords = SettingsFile->ReadBool("Passwords", "Allowed", false);
   ShowTips = SettingsFile->ReadBool("Tips", "ShowTips", true);
   WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
-  try {
-    PreparePictureDir();
+  Quietly([] {  // a folder that nobody can write in is reported when the tables are opened
+    ForceDirectories(PictureDir);
     MigrateNormalPos();
-  } catch (const EFileError&) {
-    // A folder that nobody can write in is reported when the tables are opened.
-  }
-}
-
-// Another copy of the program may have been in front, and written: its riders would miss yesterday's page here. Nothing
-// changes under her hands, for a question about it may be open; but the arrow leads on.
-void TMainForm::LookForPages(TObject*) {
-  if (!DataModule1 || !DataModule1->AllTablesInBrowseMode()) return;
-  const auto look = [](TmeEngineTable& pages, TWinControl& next) {
-    const TVariant reader = DataModule1->UserTableUserNum->Value();
-    const TOwned<TEngineTable> stored(new TEngineTable(nullptr));  // the window's own knows what it has read
-    stored->SetDatabaseName(pages.DatabaseName());
-    stored->SetTableName(pages.TableName());
-    stored->Open();
-    stored->SetRange({reader}, {reader});
-    if (stored->RecordCount() <= pages.RecordCount()) return;
-    pages.IsEmpty() ? pages.Refresh() : next.SetEnabled(true);
-  };
-  Quietly([&] {
-    if (JournalForm) look(*DataModule1->JournalTable, *JournalForm->NextBtn);
-    if (PhotoAlbumForm) look(*DataModule1->PhotoTable, *PhotoAlbumForm->NextBtn);
-    if (ShowResultsForm) look(*DataModule1->UserShowTable, *ShowResultsForm->NextBtn);
   });
 }
 
@@ -207,15 +121,7 @@ void TMainForm::WMStartUp() {
   if (AboutForm || !Showing() || std::exchange(started_, true)) return;
   ReportEarlierCrash();
   TakeOffForgottenPassword();
-  GiveBackAbandonedPictures();
-  // A book with riders that has come without its settings: nobody has to be shown how to begin one.
-  if (!WizardRan && SettingsFile->ReadSections().empty() && DataModule1 && DataModule1->UserTable->RecordCount() > 0)
-    SettingsFile->WriteBool("Wizard", "WizardRan", WizardRan = true);
   if (ShowTips) TipsMenuClick(this);
-  if (!WizardRan) {  // but a double click on the program's icon may have started two copies, and she has used the other
-    Quietly([] { SyncSettings(); });
-    WizardRan = SettingsFile->ReadBool("Wizard", "WizardRan", false);
-  }
   if (!WizardRan) WizardMenuClick(this);
   if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
     OpenUserClick(CurrentUserItem);
@@ -241,22 +147,19 @@ void TMainForm::FormResize(TObject*) {
 
 void TMainForm::ExitBtnClick(TObject*) {
   Close();
-  ReturnToBook();  // she goes on
+  ReturnToBook();  // when something unsaved has kept the window open
 }
 
 // --- Drop-down menus ---------------------------------------------------------------------------------------------
-// They open under the mouse and close when it goes elsewhere.
+// The menus open under the mouse and close when the mouse goes elsewhere.
 
 std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> TMainForm::Menus() const {
   return {{{UserDropDown, UserBtn}, {UtilityDropDown, UtilityBtn}, {HelpDropDown, HelpBtn}}};
 }
 
-// Also when the menu is open: it closes after a click that does not ask for it. Its button stays lit.
+// The menu's button stays lit until the menu closes.
 void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
-  if (&menu == UserDropDown) {
-    Quietly([this] { ListUsers(); });  // where the book cannot be read now, those who were known
-    LayoutUsersMenu();
-  }
+  if (&menu == UserDropDown) LayoutUsersMenu();
   menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
   button.Font().SetColor(button.FontFocused().Color());
 }
@@ -266,7 +169,7 @@ void TMainForm::DropDownHide(TObject*) {
   ReturnToBook();
 }
 
-// Who writes on must find the caret where it was, not a button that takes the next blank for a press.
+// Takes the focus from a button of the tool bar, which the next blank would press, back to the window inside.
 void TMainForm::ReturnToBook() {
   const TWinControl* focused = ActiveControl();
   if (Is(csDestroying) || !CanFocus() || !focused || !CoolWindowMain1->ContainsControl(focused)) return;
@@ -279,49 +182,23 @@ void TMainForm::UserBtnClick(TObject*) { DropDown(*UserDropDown, *UserBtn); }
 void TMainForm::UtilityBtnClick(TObject*) { DropDown(*UtilityDropDown, *UtilityBtn); }
 void TMainForm::HelpBtnClick(TObject*) { DropDown(*HelpDropDown, *HelpBtn); }
 
-void TMainForm::DropDownKey(TObject* menu, int& key, TShiftState, bool& handled) {
-  const auto all = Menus();
-  const std::size_t step = key == VK_RIGHT ? 1 : key == VK_LEFT ? 2 : 0;
-  if (!handled || step == 0) return;
-  for (std::size_t i = 0; i < 3; ++i) {
-    if (all[i].first != menu) continue;
-    all[i].first->ClosePopup();
-    return DropDown(*all[(i + step) % 3].first, *all[(i + step) % 3].second);
-  }
-}
-
 bool TMainForm::DialogKey(int key, TShiftState shift) {
-  if (key == VK_F1 && shift.Empty()) return KeyRepeats() || (HelpMenuClick(nullptr), true);
-  if (key != VK_F10 || !shift.Empty()) return inherited::DialogKey(key, shift);
-  return DropDown(*UserDropDown, *UserBtn), true;
+  if (key != VK_F1 || !shift.Empty()) return inherited::DialogKey(key, shift);
+  if (!KeyRepeats()) HelpMenuClick(nullptr);
+  return true;
 }
 
-// A mouse that crosses the bar on its way to the page opens nothing: the menu would take the click that is meant for
-// what lies below. One that comes from another menu looks for the next.
-void TMainForm::RestOn(TmeFocusImage& button, TCoolWindowPopup& menu) {
-  const bool from_menu = THookList::All().ActivePopup();
+// The menu stays closed after a key: the key may have closed a dialog over the button, and nobody has moved the mouse.
+void TMainForm::MouseOver(TCoolWindowPopup& menu, TmeFocusImage& button) {
   CloseLeftMenus();
-  if (menu.Shown()) return;
-  if (from_menu) return DropDown(menu, button);
-  rests_.OnTimer = [this, &menu, &button, at = CursorPos()](TObject*) mutable {
-    constexpr int tremble = 3;
-    const bool there = FindControl(CursorPos()) == &button;
-    const TPoint moved = CursorPos() - std::exchange(at, CursorPos());
-    if (there && (std::abs(moved.X) > tremble || std::abs(moved.Y) > tremble)) return;
-    rests_.SetEnabled(false);
-    if (!there || menu.Shown() || THookList::All().KeyLast()) return;
-    DropDown(menu, button);
-    menu.HasOpenedByItself();
-  };
-  rests_.SetEnabled(true);
-  rests_.Restart();
+  if (!THookList::All().KeyLast() && !menu.Shown()) DropDown(menu, button);
 }
 
-void TMainForm::UserBtnMouseEnter(TObject*) { RestOn(*UserBtn, *UserDropDown); }
-void TMainForm::UtilityBtnMouseEnter(TObject*) { RestOn(*UtilityBtn, *UtilityDropDown); }
-void TMainForm::HelpBtnMouseEnter(TObject*) { RestOn(*HelpBtn, *HelpDropDown); }
+void TMainForm::UserBtnMouseEnter(TObject*) { MouseOver(*UserDropDown, *UserBtn); }
+void TMainForm::UtilityBtnMouseEnter(TObject*) { MouseOver(*UtilityDropDown, *UtilityBtn); }
+void TMainForm::HelpBtnMouseEnter(TObject*) { MouseOver(*HelpDropDown, *HelpBtn); }
 
-// Some desktops tell only a moment later that the mouse has gone into the menu.
+// The menu closes a moment later, since some desktops are late to tell that the mouse has gone into it.
 void TMainForm::UserBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
 void TMainForm::UtilityBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
 void TMainForm::HelpBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
@@ -336,21 +213,16 @@ void TMainForm::CloseLeftMenus() {
 // --- Users menu --------------------------------------------------------------------------------------------------
 
 TCoolItem95* TMainForm::AddUserItem() {
-  const int number = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
-  return CurrentUserItem = AddUserItem(number, DataModule1->UserTableUser->AsString());
-}
-
-TCoolItem95* TMainForm::AddUserItem(int number, const std::string& name) {
   auto* item = new TCoolItem95(UserDropDown);
   item->OnMeasure = [this](TObject*, TItemDimensions& size) { size.ItemHeight = AddUserMenu->Height(); };
-  item->SetCaption(ReplaceText(name, "&", "&&"));  // StripHotkey gives it back
-  item->SetTag(number);
+  item->SetCaption(ReplaceText(DataModule1->UserTableUser->AsString(), "&", "&&"));  // StripHotkey gives it back
+  item->SetTag(static_cast<int>(DataModule1->UserTableUserNum->AsInteger()));
   item->Font() = AddUserMenu->Font();
   item->SetRadioItem(true);
   item->SetGroupIndex(1);
   item->OnClick = {this, &TMainForm::OpenUserClick};
   UserDropDown->AddItem(item);
-  return item;
+  return CurrentUserItem = item;
 }
 
 void TMainForm::RemoveUserItem(const std::string& name) {
@@ -388,7 +260,7 @@ void TMainForm::LayoutUsersMenu() {
 }
 
 void TMainForm::PromptForUser() {
-  if (DataModule1->Users().empty()) {
+  if (DataModule1->UserTable->RecordCount() == 0) {
     UserDropDownHide(nullptr);
     AddUserMenuClick(nullptr);
     return;
@@ -410,38 +282,30 @@ void TMainForm::UserDropDownHide(TObject*) {
 
 // --- Windows inside ----------------------------------------------------------------------------------------------
 
-void TMainForm::JournalBtnClick(TObject* sender) { AskForChildWindow(cwJournal, sender != nullptr); }
-void TMainForm::PhotoBtnClick(TObject* sender) { AskForChildWindow(cwPhotos, sender != nullptr); }
-void TMainForm::ShowBtnClick(TObject* sender) { AskForChildWindow(cwShows, sender != nullptr); }
+void TMainForm::JournalBtnClick(TObject*) { AskForChildWindow(cwJournal); }
+void TMainForm::PhotoBtnClick(TObject*) { AskForChildWindow(cwPhotos); }
+void TMainForm::ShowBtnClick(TObject*) { AskForChildWindow(cwShows); }
 
-void TMainForm::AskForChildWindow(TChildWindow window, bool clicked) {
+void TMainForm::AskForChildWindow(TChildWindow window) {
   if (CurrentUser.empty()) {
     requested_ += TChildWindows{window};
-    PromptForUser();
-    return;
+    return PromptForUser();
   }
-  TWritingForm* there = nullptr;
-  if (window == cwJournal) there = JournalForm.Get();
-  if (window == cwPhotos) there = PhotoAlbumForm.Get();
-  if (clicked && there && there->Writing()) return there->SetFocus();  // back from a list, she writes on
-  if (clicked && !SettleChildWindows()) return ReturnToBook();
-  if (clicked) CloseChildWindows(false);
-  OpenChildWindow(window);
+  if (!SettleChildWindows()) return ReturnToBook();
+  CloseChildWindows(false);
+  OpenChildWindows({window});
 }
 
-void TMainForm::OpenChildWindow(TChildWindow window) {
-  switch (window) {
-    case cwJournal: return ShowJournal();
-    case cwPhotos: return ShowPhotoAlbum();
-    case cwShows: return TShowResultsForm::OpenShowResults();
-  }
+void TMainForm::OpenChildWindows(TChildWindows windows) {
+  if (windows.Has(cwJournal)) ShowJournal();
+  if (windows.Has(cwPhotos)) ShowPhotoAlbum();
+  if (windows.Has(cwShows)) TShowResultsForm::OpenShowResults();
 }
 
 void TMainForm::OpenPendingWindows() {
   const TChildWindows pending = std::exchange(pending_, {});
   if (pending != TChildWindows()) CloseChildWindows(false);
-  for (TChildWindow window : {cwJournal, cwPhotos, cwShows})
-    if (pending.Has(window)) OpenChildWindow(window);
+  OpenChildWindows(pending);
 }
 
 bool TMainForm::SettleChildWindows() {
@@ -453,20 +317,16 @@ void TMainForm::CloseChildWindows(bool reopen) {
   const auto close = [&](TChildWindow which, TForm* window) {
     if (!window) return;
     if (reopen) closed_ += TChildWindows{which};
-    // Left open, it would show the next user's book.
+    // A window that stayed open would show the next user's book.
     if (auto* writing = dynamic_cast<TWritingForm*>(window); writing && !writing->CloseQuery()) writing->CancelRow();
     window->Close();
   };
   close(cwJournal, JournalForm.Get());
   close(cwPhotos, PhotoAlbumForm.Get());
-  close(cwShows, ShowResultsForm);
+  close(cwShows, ShowResultsForm.Get());
 }
 
-void TMainForm::ReopenChildWindows() {
-  const TChildWindows closed = std::exchange(closed_, {});
-  for (TChildWindow window : {cwJournal, cwPhotos, cwShows})
-    if (closed.Has(window)) OpenChildWindow(window);
-}
+void TMainForm::ReopenChildWindows() { OpenChildWindows(std::exchange(closed_, {})); }
 
 void TMainForm::PlaceChildWindow(TForm& window) {
   const int top = CoolWindowMain1->Height();
@@ -495,11 +355,8 @@ void TMainForm::ShowsMenuClick(TObject*) { TShowForm::EditShowNames(); }
 void TMainForm::JudgesMenuClick(TObject*) { TJudgeForm::EditJudges(); }
 void TMainForm::PointsMenuClick(TObject*) { TPointSystemForm::EditPointSystems(); }
 void TMainForm::CostCategoriesMenuClick(TObject*) { TCostCategoriesForm::EditCostCategories(); }
+void TMainForm::BackgroundMenuClick(TObject*) { ShowBackgroundDialog(); }
 void TMainForm::AboutMenuClick(TObject*) { TAboutForm::ShowAbout(false); }
-
-void TMainForm::BackgroundMenuClick(TObject*) {
-  if (IsReaderThere()) ShowBackgroundDialog();
-}
 
 void TMainForm::UpgradeMenuClick(TObject*) {
   ShowUpgradeDialog({VersionText, DataModule1->AllTablesInBrowseMode(), [](const std::string& text) { Tell(text); }});
@@ -518,12 +375,11 @@ void TMainForm::TipsMenuClick(TObject*) {
 
 void TMainForm::RepairMenuClick(TObject*) {
   if (!Ask(txRepairData)) return;
-  DataModule1->CheckNobodyElse();                       // while her windows are still open
-  const bool led_here = DataModule1->HasLedToRepair();  // by Save, perhaps: it would only lead here again
-  for (TWritingForm* window : std::initializer_list<TWritingForm*>{JournalForm.Get(), PhotoAlbumForm.Get()})
-    if (window && led_here) window->WaitForRepair();
+  DataModule1->CheckNobodyElse();  // while the windows are still open
+  // A damaged table cannot store the page that is being written. The page waits until its window is opened again.
+  if (JournalForm) JournalForm->PutAside();
+  if (PhotoAlbumForm) PhotoAlbumForm->PutAside();
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
-  CloseChildWindows(led_here);
+  CloseChildWindows(false);
   if (DataModule1->Repair()) Tell(txRepairComplete);
-  ReopenChildWindows();
 }

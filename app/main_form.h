@@ -7,7 +7,6 @@
 #include "platform/ui/form.h"
 #include "platform/ui/timer.h"
 
-class TCoolItem;
 class TCoolItem95;
 class TCoolItemSeparator2000;
 class TCoolWindowMain;
@@ -29,12 +28,12 @@ class TMainForm : public TForm, public TMainWindow {
   explicit TMainForm(TComponent* owner);
   ~TMainForm() override;
 
-  // Once the window shows and the splash has gone: what greets the user, and the book of the only one there is.
+  // Shows the tip and the wizard once the window shows and the splash has gone, and opens the book of an only user.
   void WMStartUp();
 
   // --- Who is at work ------------------------------------------------------------------------------------------
   std::string CurrentUser;                 // whose book is open; empty: nobody's
-  TCoolItem95* CurrentUserItem = nullptr;  // her entry in the menu; before a book is open, the last entry
+  TCoolItem95* CurrentUserItem = nullptr;  // that user's entry; before a book is open, the last one
   bool UsePasswords = false;               // new users are asked for a password
   bool ShowTips = true, WizardRan = false;
   std::string Reader() const override { return CurrentUser; }
@@ -45,13 +44,12 @@ class TMainForm : public TForm, public TMainWindow {
   TCoolItem95* AddUserItem();                    // for the current row of Users
   void RemoveUserItem(const std::string& name);  // hides it
   void LayoutUsersMenu();                        // in columns that end where the screen does, of 30 entries at most
-  // Who has forgotten her password has a line in the settings written, "Forgotten=Anna" under [Passwords]. Her password
-  // goes, and the line too.
+  // Removes the password of the user whom the settings name in a line "Forgotten=Anna" under [Passwords], and the line.
   void TakeOffForgottenPassword();
   void PromptForUser();  // leads to choosing a user, or to adding the first one
 
   // --- Windows inside ------------------------------------------------------------------------------------------
-  // Has what is being written in them saved or given up, as the user says. False: it is still being written.
+  // Asks whether to save what is being written in the windows inside. False: the user goes on writing.
   bool SettleChildWindows();
   void CloseChildWindows(bool reopen) override;
   void ReopenChildWindows() override;
@@ -89,10 +87,10 @@ class TMainForm : public TForm, public TMainWindow {
   void UserBtnMouseEnter(TObject*);
   void UserBtnMouseLeave(TObject*);
   void UserDropDownHide(TObject*);
-  void JournalBtnClick(TObject* sender);
+  void JournalBtnClick(TObject*);
   void JournalBtnMouseEnter(TObject*);
-  void PhotoBtnClick(TObject* sender);
-  void ShowBtnClick(TObject* sender);
+  void PhotoBtnClick(TObject*);
+  void ShowBtnClick(TObject*);
   void UtilityBtnClick(TObject*);
   void UtilityBtnMouseEnter(TObject*);
   void UtilityBtnMouseLeave(TObject*);
@@ -100,7 +98,6 @@ class TMainForm : public TForm, public TMainWindow {
   void HelpBtnMouseEnter(TObject*);
   void HelpBtnMouseLeave(TObject*);
   void DropDownHide(TObject*);
-  void DropDownKey(TObject* menu, int& key, TShiftState, bool& handled);  // Left and Right lead to the next menu
   void ExitBtnClick(TObject*);
 
   void OpenUserClick(TObject* item);
@@ -131,37 +128,27 @@ class TMainForm : public TForm, public TMainWindow {
  protected:
   void AlignControls(TControl* changed, TRect& rest) override;
   bool RealignsFor(const TControl& child) const override;
-  bool DialogKey(int key, TShiftState shift) override;  // F1 is help, F10 opens the first menu
+  bool DialogKey(int key, TShiftState shift) override;  // F1 is help
 
  private:
   enum TChildWindow { cwJournal, cwPhotos, cwShows };
   using TChildWindows = TSet<TChildWindow>;
 
-  void ListUsers();
-  TCoolItem95* AddUserItem(int number, const std::string& name);
-  void RereadReader();  // raises when she is gone
-  bool IsReaderThere();
-  void RenameReader(const std::string& name);
-
-  void OpenChildWindow(TChildWindow window);
-  void AskForChildWindow(TChildWindow window, bool clicked);
+  void AskForChildWindow(TChildWindow window);
+  void OpenChildWindows(TChildWindows windows);
   std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> Menus() const;  // with their buttons
   void DropDown(TCoolWindowPopup& menu, TmeFocusImage& button);
-  void RestOn(TmeFocusImage& button, TCoolWindowPopup& menu);
+  void MouseOver(TCoolWindowPopup& menu, TmeFocusImage& button);
   void CloseLeftMenus();
   void ReturnToBook();  // the focus, when a button of the tool bar has done its work
-  bool ShowPicture(const std::string& file);
 
-  void LookForPages(TObject*);
-
-  TTimer& rests_{*new TTimer(this)};  // the mouse has just come to a button that has a menu
-  TTimer& left_{*new TTimer(this)};   // or has left it
-  TChildWindows requested_;           // asked for while no user was open
-  TChildWindows pending_;             // the same, once the users menu has closed
-  TChildWindows closed_;              // to be opened again
-  bool started_ = false;              // WMStartUp has run
-  bool default_background_ = false;   // the program's own picture is on screen
-  std::string background_file_;       // the user's, while that is
+  TTimer& left_{*new TTimer(this)};  // the mouse has just left a button that has a menu
+  TChildWindows requested_;          // asked for while no user was open
+  TChildWindows pending_;            // the same, once the users menu has closed
+  TChildWindows closed_;             // to be opened again
+  bool started_ = false;             // WMStartUp has run
+  bool default_background_ = false;  // the program's own picture is on screen
+  std::string background_file_;      // the user's, while that is
 };
 
 extern TMainForm* MainForm;  // null before it is created and after its end

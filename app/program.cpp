@@ -16,12 +16,11 @@
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
 #include "platform/ui/menu.h"
-#include "platform/ui/refusal.h"
 #include "platform/widgets/custom_grid.h"
 
 namespace {
 
-// A message is not to stand behind the splash.
+// Comes before each message, which would stand behind the splash.
 void CloseSplash() {
   if (AboutForm) AboutForm->Close();
 }
@@ -35,17 +34,16 @@ bool IsOneOf(const std::exception& error) {
   return (dynamic_cast<const Kinds*>(&error) || ...);
 }
 
-// What is raised for the rider has words of its own. These speak of the program's insides.
+// Errors that are raised for the rider have words of their own. The kinds listed here speak of the program's insides.
 bool IsUnforeseen(const std::exception& error) {
   return !IsOneOf<Exception>(error) ||
          IsOneOf<EEngineError, EInvalidOperation, EComponentError, EReadError, EResNotFound, EStringListError,
                  EInvalidGridOperation, EMenuError>(error);
 }
 
-// The book's only masks are those of amounts. They let through what is changed in the middle, like "12.550".
-void RefuseAmount(TObject* edit, TField*, std::string&, bool&) {
-  RefuseInput(dynamic_cast<TWinControl&>(*edit), Format(LoadStr(txNoAmount), FloatToFixed(1250.5, 2)));
-  throw EAbort("");
+// The book's only masks are those of amounts.
+void TellAmount(TObject*, TField*, std::string& message, bool&) {
+  message = Format(LoadStr(txNoAmount), FloatToFixed(1250.5, 2));
 }
 
 }  // namespace
@@ -54,7 +52,7 @@ TProgram::TProgram() {
   Locale() = SystemLocale();
   Application().SetTitle("Paddora");
   if (TBitmap icon; FindPicture("PADDORA-256", icon)) Application().SetIcon(icon);
-  GlobalIntl().OnValidationErrorUsingMask = RefuseAmount;
+  GlobalIntl().OnValidationErrorUsingMask = TellAmount;
   FindFolders();
   std::string trouble;
   try {

@@ -223,7 +223,6 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   Answer<TEnterNewPasswordForm>([](TEnterNewPasswordForm& form) {
     Fill(*form.PasswordEdit, "Whoa");
     TakePicture(form);
-    ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
   Choose("Utility", "Password");
@@ -308,7 +307,7 @@ TEST_F(RiderYear, FromAnEmptyBook) {
             "Ruby 5, Star 1; Barrels 3, Keyhole 1, Poles 1, Reining 0, Trail 1; "
             "Ames 3, Brown 2, Clark 2, Dunn 1, Ellis 1, Ford 1; Spring Fair 3; Class Fees 0, Fuel 3, Hay 1");
   const auto check_year = [] {
-    const TShowResultsForm& form = *ShowResultsForm;
+    const TShowResultsForm& form = *ShowResultsForm.Get();
     EXPECT_EQ(Summary(*form.PointBtn),
               "Barrels 6.5, Barrels 2, Keyhole 4.5, Poles 0.5, Trail 3, Total Show Points 16.5");
     EXPECT_EQ(Summary(*form.MoneyBtn),
@@ -328,9 +327,9 @@ TEST_F(RiderYear, FromAnEmptyBook) {
   EXPECT_EQ(MainForm->CurrentUser, "");
   Choose("Users", "Anna");
   OpenShows();
-  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "6/14/2004");
+  EXPECT_EQ(ShowResultsForm->DateSelector->Text(), "4/12/2004");
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
-  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels");
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels, Keyhole, Poles, Trail");
   check_year();
 
   // --- Anna leaves ---

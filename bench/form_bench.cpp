@@ -106,7 +106,7 @@ void Run(int run) {
     OpenUser(run % 40 + 2);
   });
 
-  const TShowResultsForm& book = *ShowResultsForm;
+  const TShowResultsForm& book = *ShowResultsForm.Get();
   Open("points of the year", [&] { Click(*book.PointBtn); });
   Open("money of the year", [&] { Click(*book.MoneyBtn); });
   Open("class fees of the year", [&] { Click(*book.FeesBtn); });

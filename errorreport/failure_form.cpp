@@ -13,14 +13,8 @@
 #include "platform/widgets/panels.h"
 
 PUBLISHED(TFailureForm) {
-  COMPONENT(Pictures);
-  COMPONENT(Picture);
-  COMPONENT(CauseView);
-  COMPONENT(LogLabel);
-  COMPONENT(SavedLabel);
-  COMPONENT(LogEdit);
-  COMPONENT(OkBtn);
-  HANDLER(FormCreate);
+  COMPONENTS(Pictures, Picture, CauseView, LogLabel, SavedLabel, LogEdit, OkBtn);
+  HANDLERS(FormCreate);
 }
 
 namespace {

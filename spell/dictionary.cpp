@@ -43,8 +43,8 @@ TDictionary::TDictionary(const std::string& file, std::string user_file) : user_
 
 TDictionary::~TDictionary() = default;
 
-// A link may have come with a friend's book. What it leads to would lie in the list from the next word on, and go back
-// to the friend.
+// A link that came with a friend's book is not read: what it leads to would stand in the list from the next word on,
+// and go back to the friend.
 std::string TDictionary::Learned() const {
   return FileExists(user_file_) && !LeadsOutside(user_file_) ? ReadFile(user_file_) : "";
 }
@@ -54,7 +54,10 @@ std::string TDictionary::Encoded(const std::string& utf8) const {
   return utf8_ ? plain : FromUtf8(plain).value_or(plain);
 }
 
-bool TDictionary::Knows(std::u16string_view word) const { return words_->spell(Encoded(WideToUtf8(word))); }
+bool TDictionary::Knows(std::u16string_view word) const {
+  const std::string encoded = Encoded(WideToUtf8(word));
+  return learned_.contains(encoded) || words_->spell(encoded);
+}
 
 std::vector<std::string> TDictionary::Suggest(std::u16string_view word, int most) const {
   const bool curly = word.find(ToWide(CurlyApostrophe)) != word.npos;
@@ -69,8 +72,10 @@ std::vector<std::string> TDictionary::Suggest(std::u16string_view word, int most
 
 void TDictionary::Add(const std::string& utf8) {
   if (utf8.empty()) return;
-  words_->add(Encoded(utf8));
-  words_->add(Encoded(utf8) + "'s");
+  for (const std::string& word : {Encoded(utf8), Encoded(utf8) + "'s"}) {
+    words_->add(word);
+    learned_.insert(word);
+  }
 }
 
 void TDictionary::Learn(std::u16string_view word) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,7 +26,7 @@ class TDictionary {
   bool Knows(std::u16string_view word) const;
   std::vector<std::string> Suggest(std::u16string_view word, int most) const;  // in Windows-1252, the likeliest first
 
-  // For good, with its possessive. What another copy of the program has learned meanwhile stays. Raises EFileError.
+  // Adds the word for good, with its possessive. Words of other copies of the program stay. Raises EFileError.
   void Learn(std::u16string_view word);
 
  private:
@@ -34,6 +35,7 @@ class TDictionary {
   std::string Encoded(const std::string& utf8) const;
 
   std::unique_ptr<Hunspell> words_;
+  std::set<std::string> learned_;  // words_ goes on refusing those that it has in other capitals
   std::string user_file_;
-  bool utf8_ = true;  // else the dictionary's letters are ours
+  bool utf8_ = true;  // false: the dictionary is in Windows-1252
 };

@@ -13,17 +13,17 @@ ENUM_NAMES(TSpellCheckMode, cmFromStart, cmFromCursor)
 enum TLabelLanguage { llEnglish };  // the only one in which the dialogs are written
 ENUM_NAMES(TLabelLanguage, llEnglish)
 
-// Checks the text of an edit word by word, and asks about each that the dictionary lacks. A correction keeps the
+// Checks the text of a rich edit word by word, and asks about each that the dictionary lacks. A correction keeps the
 // word's format and is one step to undo.
 class TCustomSpellDlg : public TComponent {
   CLASS_OF(TCustomSpellDlg, TComponent)
  public:
   using TComponent::TComponent;
 
-  // Checks an edit or a rich edit. True: to its end. Raises EDictionaryNotFound (dictionary.h).
+  // True: the check came to the text's end. Raises EDictionaryNotFound (dictionary.h).
   virtual bool CheckControl(TWinControl& control);
 
-  // What Ignore All was said to. It holds as long as this component, not for one check only.
+  // Words behind Ignore All are passed over for as long as this component lives, not in one check only.
   bool Ignores(const std::u16string& word) const { return ignored_.contains(word); }
   void Ignore(const std::u16string& word) { ignored_.insert(word); }
 
@@ -47,7 +47,7 @@ class TCustomSpellDlg : public TComponent {
   void SetShowGlyphs(bool value) { show_glyphs_ = value; }
   bool SupportHTML() const { return support_html_; }  // <tags> are passed over
   void SetSupportHTML(bool value) { support_html_ = value; }
-  bool SupportRTF2() const { return support_rtf2_; }  // off: rich edits are not checked
+  bool SupportRTF2() const { return support_rtf2_; }  // off: nothing is checked
   void SetSupportRTF2(bool value) { support_rtf2_ = value; }
   TSpellCheckMode SpellCheckMode() const { return spell_check_mode_; }
   void SetSpellCheckMode(TSpellCheckMode value) { spell_check_mode_ = value; }

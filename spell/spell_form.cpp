@@ -9,7 +9,6 @@
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
-#include "platform/ui/refusal.h"
 #include "platform/widgets/beside.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
@@ -17,38 +16,18 @@
 #include "spell/spell_check.h"
 
 PUBLISHED(TSpellForm) {
-  COMPONENT(SentenceView);
-  COMPONENT(ChangeEdit);
-  COMPONENT(SuggestionList);
-  COMPONENT(NoSuggestionsLabel);
-  COMPONENT(ChangeBtn);
-  COMPONENT(ChangeAllBtn);
-  COMPONENT(IgnoreBtn);
-  COMPONENT(IgnoreAllBtn);
-  COMPONENT(AddBtn);
-  COMPONENT(CancelBtn);
-  HANDLER(ChangeEditChange);
-  HANDLER(ChangeEditEnter);
-  HANDLER(SuggestionListClick);
-  HANDLER(SuggestionListKeyPress);
-  HANDLER(ChangeBtnClick);
-  HANDLER(ChangeAllBtnClick);
-  HANDLER(IgnoreBtnClick);
-  HANDLER(IgnoreAllBtnClick);
-  HANDLER(AddBtnClick);
+  COMPONENTS(SentenceView, ChangeEdit, SuggestionList, NoSuggestionsLabel, ChangeBtn, ChangeAllBtn, IgnoreBtn,
+             IgnoreAllBtn, AddBtn, CancelBtn);
+  HANDLERS(ChangeEditChange, SuggestionListClick, ChangeBtnClick, ChangeAllBtnClick, IgnoreBtnClick, IgnoreAllBtnClick,
+           AddBtnClick);
 }
 
-PUBLISHED(TSpellAddForm) {
-  COMPONENT(MsgLabel);
-  COMPONENT(YesBtn);
-  COMPONENT(NoBtn);
-}
+PUBLISHED(TSpellAddForm) { COMPONENTS(MsgLabel, YesBtn, NoBtn); }
 
 namespace {
 
 constexpr int txNotLearned = 65184;  // %s: why
 constexpr int txAddThisWord = 65188;
-constexpr int txClickChange = 65190;
 
 // The beginning of the word in which, or behind which, the caret stands.
 int StartOfWordAt(std::u16string_view text, int caret) {
@@ -58,29 +37,28 @@ int StartOfWordAt(std::u16string_view text, int caret) {
 
 }  // namespace
 
-bool TSpellForm::Check(TCustomSpellDlg& options, TDictionary& dictionary, TCheckedText& text) {
+bool TSpellForm::Check(TCustomSpellDlg& options, TDictionary& dictionary, TCustomRichEdit& edit) {
   const TOwned<TSpellForm> form(New<TSpellForm>(nullptr));
   form->options_ = &options;
   form->dictionary_ = &dictionary;
-  form->text_ = &text;
-  form->caret_ = text.Caret();
-  if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0 : StartOfWordAt(text.Text(), form->caret_)))
+  form->edit_ = &edit;
+  form->caret_ = edit.CaretPos();
+  if (!form->FindUnknownWord(options.SpellCheckMode() == cmFromStart ? 0
+                                                                     : StartOfWordAt(edit.WideText(), form->caret_)))
     return true;
   for (TComponent* component : form->Components()) {
     auto* button = dynamic_cast<TmeFocusImage*>(component);
-    if (!button) continue;
-    if (!options.ShowGlyphs()) button->SetImages(nullptr);
-    button->AnswerOnce();  // the next word is read first
+    if (button && !options.ShowGlyphs()) button->SetImages(nullptr);
   }
   if (!options.AutoShift()) form->SetPosition(poMainFormCenter);
   form->ShowWord();
   const bool complete = form->ShowModal() == mrOk;
-  text.Select(form->caret_, 0);
+  edit.SetSelection(form->caret_, 0);
   return complete;
 }
 
 bool TSpellForm::FindUnknownWord(int from) {
-  while (const auto word = NextWord(text_->Text(), from, options_->SupportHTML())) {
+  while (const auto word = NextWord(edit_->WideText(), from, options_->SupportHTML())) {
     word_ = *word;
     from = word_.End();
     if (!options_->Ignores(word_.Text) && !dictionary_->Knows(word_.Text)) return true;
@@ -90,10 +68,10 @@ bool TSpellForm::FindUnknownWord(int from) {
 
 // Answers where the new word ends, or the old one if the edit has refused: its text may be protected.
 int TSpellForm::Change(const std::string& to) {
-  const auto behind = std::ssize(text_->Text()) - word_.End();
-  text_->Select(word_.Start, word_.End() - word_.Start);
-  text_->ReplaceSelection(to);
-  const int end = static_cast<int>(std::ssize(text_->Text()) - behind);
+  const auto behind = std::ssize(edit_->WideText()) - word_.End();
+  edit_->SetSelection(word_.Start, word_.End() - word_.Start);
+  if (!edit_->ReadOnly()) edit_->ReplaceSelection(ToWide(to));
+  const int end = static_cast<int>(std::ssize(edit_->WideText()) - behind);
   if (caret_ >= word_.End())
     caret_ += end - word_.End();
   else if (caret_ > word_.Start)
@@ -104,9 +82,9 @@ int TSpellForm::Change(const std::string& to) {
 int TSpellForm::ChangeAll(const std::string& to) {
   const TWord first = word_;
   int next = 0;
-  text_->AsOneStep([&] {
+  edit_->AsOneStep([&] {
     int from = next = Change(to);
-    while (const auto word = NextWord(text_->Text(), from, options_->SupportHTML())) {
+    while (const auto word = NextWord(edit_->WideText(), from, options_->SupportHTML())) {
       word_ = *word;
       from = word_.Text == first.Text ? Change(to) : word_.End();
     }
@@ -117,10 +95,10 @@ int TSpellForm::ChangeAll(const std::string& to) {
 std::string TSpellForm::EditableWord() const { return ToNarrow(word_.Text).value_or(""); }
 
 void TSpellForm::ShowWord() {
-  text_->Select(word_.Start, word_.End() - word_.Start);
-  if (options_->AutoShift()) PlaceBeside(*this, text_->Control(), text_->SelectedLine());
+  edit_->SetSelection(word_.Start, word_.End() - word_.Start);
+  if (options_->AutoShift()) PlaceBeside(*this, *edit_, edit_->CharRect(word_.Start));
 
-  const TSentence sentence = SentenceAround(text_->Text(), word_);
+  const TSentence sentence = SentenceAround(edit_->WideText(), word_);
   const TCharFormat plain = SentenceView->DefFormat();
   TCharFormat marked = plain;
   marked.Attributes += TCharAttributes{caBold};
@@ -136,11 +114,10 @@ void TSpellForm::ShowWord() {
   const bool any = SuggestionList->Count() > 0;
   SuggestionList->SetVisible(any);
   NoSuggestionsLabel->SetVisible(!any);
-  ForgetRefusals(*ChangeEdit);
-  chosen_ = false;
   ChangeEdit->SetText(any ? SuggestionList->Items().Get(0) : EditableWord());
   ChangeEditChange(this);
-  SetActiveControl(any ? static_cast<TWinControl*>(SuggestionList) : IgnoreBtn);
+  ChangeEdit->SelectAll();
+  SetActiveControl(ChangeEdit);
 }
 
 void TSpellForm::GoOn(int from) { FindUnknownWord(from) ? ShowWord() : SetModalResult(mrOk); }
@@ -149,38 +126,13 @@ void TSpellForm::ChangeEditChange(TObject*) {
   const bool changed = ChangeEdit->Text() != EditableWord();
   ChangeBtn->SetEnabled(changed);
   ChangeAllBtn->SetEnabled(changed);
-  ChangeBtn->SetDefault(changed && chosen_);
-  IgnoreBtn->SetDefault(!ChangeBtn->Default());  // one Enter too many changes no word unread
+  ChangeBtn->SetDefault(changed);
+  IgnoreBtn->SetDefault(!changed);
 }
 
 void TSpellForm::SuggestionListClick(TObject*) {
   if (SuggestionList->ItemIndex() < 0) return;
-  chosen_ = true;
   ChangeEdit->SetText(SuggestionList->Items().Get(SuggestionList->ItemIndex()));
-  ChangeEditChange(this);
-}
-
-// Who types means the right word, not a suggestion that begins alike. Or she writes on at her text and has not seen
-// this window: no Enter of hers may put that in the place of a word.
-void TSpellForm::SuggestionListKeyPress(TObject*, char& key) {
-  constexpr char erase_word = 127;
-  if (static_cast<unsigned char>(key) <= ' ' || key == erase_word) return;
-  ChangeEdit->SetFocus();
-  chosen_ = false;
-  ChangeEdit->SetText(std::string(1, std::exchange(key, '\0')));
-  ChangeEdit->SetSelection(1, 1);
-}
-
-void TSpellForm::ChangeEditEnter(TObject*) {
-  chosen_ = true;
-  ChangeEditChange(this);
-}
-
-bool TSpellForm::DialogKey(int key, TShiftState shift) {
-  const bool goes_on = key == VK_RETURN || key == VK_TAB;  // which leads to Change
-  if (!goes_on || chosen_ || !ChangeEdit->Focused()) return inherited::DialogKey(key, shift);
-  NoteCorrection(*ChangeEdit, LoadStr(txClickChange));
-  return true;
 }
 
 void TSpellForm::ChangeBtnClick(TObject*) { GoOn(Change(ChangeEdit->Text())); }

@@ -79,7 +79,6 @@ TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
   EXPECT_TRUE(Run([&](TSpellForm& dialog) {
     EXPECT_EQ(Asked(), "braded");
     EXPECT_EQ(dialog.SentenceView->Text(), "I braded Star's mane.");
-    EXPECT_TRUE(dialog.SuggestionList->Focused());
     EXPECT_LE(dialog.SuggestionList->Count(), 10);
     const TRect row = dialog.SuggestionList->ItemRect(dialog.SuggestionList->Items().IndexOf("braided"));
     Click(*dialog.SuggestionList, 10, row.Top + 5);
@@ -91,53 +90,16 @@ TEST_F(SpellCheck, ACorrectionKeepsTheFormatAndCanBeUndone) {
   EXPECT_EQ(edit->RichText(), before);
 }
 
-// "po" is no search for "prose" among the suggestions. But it may be the end of a sentence, typed by somebody who has
-// not seen that the check has begun.
-TEST_F(SpellCheck, WhatIsTypedAtOnceTakesMoreThanEnter) {
-  for (const char* word : {"hrose", "qqqqxxxxzzzz"}) {
-    edit->SetText(Format("My %s is here.", word));
-    EXPECT_TRUE(Run([&](TSpellForm& dialog) {
-      TypeText("ony and I.\r\r\t\r");
-      EXPECT_EQ(dialog.ChangeEdit->Text(), "ony and I.");
-      EXPECT_EQ(ShownHint(), "Click Change to put this in the place of the word.");
-      EXPECT_EQ(Asked(), word);
-      dialog.ChangeEdit->SetText("pony");
-      TypeKey('C', {ssAlt});
-    }));
-    EXPECT_EQ(edit->Text(), "My pony is here.");
-  }
-}
-
-TEST_F(SpellCheck, EnterTakesASuggestionOnlyOfOneWhoWentThere) {
-  edit->SetText("My hrose and teh pony.");
-  EXPECT_TRUE(Run([&](TSpellForm&) {
-    TypeKey(VK_RETURN);
-    EXPECT_EQ(Asked(), "teh");
+TEST_F(SpellCheck, EnterTakesWhatStandsInTheField) {
+  edit->SetText("My hrose and teh pony are qqqqxxxxzzzz.");
+  EXPECT_TRUE(Run([](TSpellForm&) {
+    TypeText("mare\r");
+    TypeKey(VK_TAB);
     TypeKey(VK_DOWN);
     TypeKey(VK_RETURN);
+    TypeText("here\r");  // there is no suggestion
   }));
-  EXPECT_EQ(edit->Text(), "My hrose and the pony.");
-}
-
-TEST_F(SpellCheck, EnterTakesWhatIsTypedInItsField) {
-  edit->SetText("My hrose is here.");
-  EXPECT_TRUE(Run([](TSpellForm&) {
-    TypeKey(VK_TAB);
-    TypeText("pony\r");
-  }));
-  EXPECT_EQ(edit->Text(), "My pony is here.");
-}
-
-TEST_F(SpellCheck, ADoubleClickAnswersForOneWord) {
-  edit->SetText("My hrose and teh pony, realy.");
-  EXPECT_FALSE(Run([&](TSpellForm& dialog) {
-    DoubleClick(*dialog.ChangeBtn);
-    EXPECT_EQ(Asked(), "teh");
-    DoubleClick(*dialog.IgnoreBtn);
-    EXPECT_EQ(Asked(), "realy");
-    TypeKey(VK_ESCAPE);
-  }));
-  EXPECT_EQ(edit->Text(), "My horse and teh pony, realy.");
+  EXPECT_EQ(edit->Text(), "My mare and the pony are here.");
 }
 
 TEST_F(SpellCheck, ADoubleClickOnASuggestionChoosesNoneForTheNextWord) {
@@ -158,7 +120,7 @@ TEST_F(SpellCheck, ChangeAllIgnoreAllAndCancel) {
     Click(*dialog.ChangeAllBtn);
     Click(*dialog.IgnoreAllBtn);
     EXPECT_TRUE(dialog.NoSuggestionsLabel->Visible());
-    EXPECT_TRUE(dialog.IgnoreBtn->Focused());
+    EXPECT_TRUE(dialog.ChangeEdit->Focused());
     EXPECT_FALSE(dialog.ChangeBtn->Enabled());
     TypeKey(VK_RETURN);  // ignores it
     EXPECT_EQ(Asked(), "hrose");
@@ -194,6 +156,15 @@ TEST_F(SpellCheck, LearnsWordsForGood) {
   }));
   EXPECT_EQ(ReadFile(folder + "USERDCT.TXT"), "Fl\xFCgelchen\nZorb\xC3\xB6\n");
   EXPECT_TRUE(check->CheckControl(*edit)) << "without any dialog";
+}
+
+TEST_F(SpellCheck, LearnsWordsThatTheDictionaryHasInOtherCapitals) {
+  TDictionary dictionary(folder + "English.DCT", folder + "USERDCT.TXT");
+  for (const char16_t* word : {u"Dupont", u"Iphone", u"mcdonald"}) {
+    EXPECT_FALSE(dictionary.Knows(word));
+    dictionary.Learn(word);
+    EXPECT_TRUE(dictionary.Knows(word));
+  }
 }
 
 TEST_F(SpellCheck, ReadsNothingBehindALinkOutOfTheBook) {
@@ -238,31 +209,22 @@ TEST_F(SpellCheck, GoesOnBehindAWordThatCannotBeChanged) {
   EXPECT_EQ(edit->RichText(), before);
 }
 
-TEST_F(SpellCheck, APlainEditFromItsCaret) {
-  auto* plain = new TEdit(form.get());
-  plain->SetParent(form.get());
-  plain->SetText("teh big hrose");
-  plain->SetSelection(10, 10);
+TEST_F(SpellCheck, FromTheWordAtTheCaret) {
+  edit->SetText("teh big hrose");
+  edit->SetSelection(10, 0);
   check->SetSpellCheckMode(cmFromCursor);
-  AnswerModal([](TCustomForm&) { TypeKey('C', {ssAlt}); });
-  EXPECT_TRUE(check->CheckControl(*plain));
-  EXPECT_EQ(plain->Text(), "teh big horse");
+  EXPECT_TRUE(Run([](TSpellForm&) { TypeKey('C', {ssAlt}); }));
+  EXPECT_EQ(edit->Text(), "teh big horse");
 }
 
 TEST_F(SpellCheck, WhatCanOnlyBeReadStays) {
-  auto* plain = new TEdit(form.get());
-  plain->SetParent(form.get());
-  plain->SetReadOnly(true);
+  edit->SetText("teh hrose");
   edit->SetReadOnly(true);
-  for (TWinControl* control : {static_cast<TWinControl*>(plain), static_cast<TWinControl*>(edit)}) {
-    control == edit ? edit->SetText("teh hrose") : plain->SetText("teh hrose");
-    AnswerModal([](TCustomForm& dialog) {
-      Click(*dynamic_cast<TSpellForm&>(dialog).ChangeAllBtn);
-      TypeKey(VK_ESCAPE);
-    });
-    check->CheckControl(*control);
-    EXPECT_EQ(control == edit ? edit->Text() : plain->Text(), "teh hrose");
-  }
+  Run([](TSpellForm& dialog) {
+    Click(*dialog.ChangeAllBtn);
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_EQ(edit->Text(), "teh hrose");
 }
 
 TEST_F(SpellCheck, ADictionaryThatLeadsNowhere) {

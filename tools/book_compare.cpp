@@ -8,7 +8,7 @@
 
 #include "app/book/book_testing.h"
 #include "app/common/data_module.h"
-#include "app/shows/unsaved_visit.h"
+#include "app/reports/report_form.h"
 #include "platform/core/files.h"
 #include "platform/core/text.h"
 #include "platform/graphics/bitmap.h"
@@ -135,12 +135,18 @@ TLines BookAsText() {
       lines.push_back(OneLine(row));
     }
   }
-  const auto rests = [](const TDataSet& rows) { return rows.State() == dsBrowse; };
-  if (DataModule1->EditingVisit() && rests(*DataModule1->VisitResultsTable) && rests(*DataModule1->VisitCostsTable))
-    for (const TVisitRow& row : WrittenRows()) {
-      std::string line = std::string("Unsaved ") + row.Table + " " + std::to_string(row.Number) + ":";
-      for (const auto& [field, value] : row.Values) line += " " + field + "=" + value.AsString();
-      lines.push_back(OneLine(line));
+  if (DataModule1->EditingVisit())
+    for (TMemoryDataSet* rows : {DataModule1->VisitResultsTable, DataModule1->VisitCostsTable}) {
+      if (rows->State() != dsBrowse) continue;
+      const TKeptPlace place(*rows);
+      for (rows->First(); !rows->Eof(); rows->Next()) {
+        std::string line = "Unsaved:";
+        for (const TField* field : rows->Fields())  // as it will be stored, but for its number
+          if (!field->IsNull() && field->FieldKind() == fkData && field->DataType() != ftAutoInc &&
+              field->FieldName() != "StoredNum")
+            line += " " + field->FieldName() + "=" + field->AsString();
+        lines.push_back(OneLine(line));
+      }
     }
   for (TCustomForm* form : Screen().Forms())
     if (form->Showing()) AddTexts(*form, "", lines);

@@ -19,7 +19,7 @@ open_album() {  # with the mouse, which then goes out of the way
   read -r X Y < <(xwininfo -id "$(xdotool getwindowfocus)" | awk '/Absolute/ { printf "%s ", $NF }')
   at 225 18; xdotool click 1; at 20 400
 }
-main=1280x wizard=412x256 list=350x470 visit=904x492
+main=1280x wizard=412x256 list=350x470 visit=830x492
 
 "$home/paddora/paddora" & program=$!
 within "the tip of the day" named Tip; picture tip; keys Return

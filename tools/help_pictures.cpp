@@ -72,9 +72,9 @@ struct THelpPictures : TShowsTest {
     Write(day, 2, {result(1, 1, 12, 50, 6), result(2, 3, 9, 20, 4), result(3, 2, 7, 30, 5)});
     Write(EncodeDate(2025, 7, 5), 1, {result(1, 4, 11, 10, 3)});
     OpenShows();
-    Click(*ShowResultsForm->PrevBtn);
+    Click(*ShowResultsForm->NextBtn);
     DataModule1->ResultsTable->First();
-    Take(*ShowResultsForm, "show-results");
+    Take(*ShowResultsForm.Get(), "show-results");
     AnswerModal([&](TCustomForm& visit) {
       Take(visit, "visit");
       Click(Find(visit, "CancelBtn"));

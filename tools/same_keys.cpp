@@ -4,7 +4,7 @@
 //
 //   same_keys --runs N --seed N            the evenings below, and one that it makes up, for each seed
 //   same_keys --evening visit --runs N     one of them
-//   same_keys --keys '&uAnna\r&r' --runs N  one of your own; with --runs 0 it tells what each look at the screen shows
+//   same_keys --keys '&r<Down>\r' --runs N  one of your own; with --runs 0 it tells what each look at the screen shows
 //
 // Run it from the project's folder.
 #include <deque>
@@ -30,18 +30,19 @@ struct TEvening {
 };
 const std::vector<TEvening> Evenings = {
     {"wizard",
-     "&uAnna\r&tw&n&n&dZoe Miller\r&n&d&nNutmeg\r<Esc>&n&d&nKeyhole\r&nReining\r<Esc>&n&d&nPony Day\r<Esc>"
+     "&u<Up><Up>\r&tw&n&n&dZoe Miller\r&n&d&nNutmeg\r<Esc>&n&d&nKeyhole\r&nReining\r<Esc>&n&d&nPony Day\r<Esc>"
      "&n&d&nFay\r<Esc>&n|\r"},
     {"names",
-     "&uAnna\r&th&nNutmeg\r&nOreo\rMajor&c the Great\rOld&d|<Esc>Unic&d|&y&nPoppy\r<Esc>"
-     "&tsWint&c of 2026\r<Esc>&to&nStalls\r&nFeed\rSt&d|<Left>\r"},
+     "&u<Up><Up>\r&th&nNutmeg\r&nOreo\r<Up>&c the Great\r<Up>&d|<Esc><Up>&d|&y&nPoppy\r<Esc>"
+     "&ts<End>&c of 2026\r<Esc>&to&nStalls\r&nFeed\r<End>&d|<Left>\r"},
     {"visit",
-     "&uAnna\r&r&n5/3/2026\rSpring\r&aBarrels\tStar\t2\t12\t20\t12.50\t5\tAmes\t\r"
+     "&u<Up><Up>\r&r&n5/3/2026\r<Down>\r&aBarrels\tStar\t2\t12\t20\t12.50\t5\tAmes\t\r"
      "&aPoles\tLuna\t1\t9\t\t15\r&aTrail\tOld Bess\t3\t7\r^\t&aFuel\t33.33\r&aHay\t7\r&s"},
-    {"fee", "&uAnna\r&r&c&c\t\t\t\t\t15\r<Down>&c\t\t\t\t\t17.50\r&s&n6/1/2026\rCounty\r&aTrail\tMajor\t\r&s"},
-    {"journal", "&uAnna\r&j&n6/10/2026\rWe came home with ^bblue^b!\r\rI washed my horse.&s^fwashed\r<Esc>brushed&s"},
-    {"album", "&uAnna\r&b&n&p|Star and me&s&n&p|Luna&s&c and I&s"},
-    {"summary", "&uBob\r&r&o|<Esc>&m<Down>"},
+    {"fee", "&u<Up><Up>\r&r&c&c\t\t\t\t\t15\r<Down>&c\t\t\t\t\t17.50\r&s&n6/1/2026\r\r&aTrail\tMajor\t\r&s"},
+    {"journal",
+     "&u<Up><Up>\r&j&n6/10/2026\rWe came home with ^bblue^b!\r\rI washed my horse.&s^fwashed\r<Esc>brushed&s"},
+    {"album", "&u<Up><Up>\r&b&n&p|Star and me&s&n&p|Luna&s&c and I&s"},
+    {"summary", "&u<Up>\r&r&o|<Esc>&m<Down>"},
 };
 
 // --- Playing --------------------------------------------------------------------------------------------------------
@@ -129,15 +130,15 @@ class TInventor : public TRider {
 
   const char* Choose(const TCustomForm& form) {
     static const std::map<std::string, TWords> words = {
-        {"MainForm", {"&r",   "&r&n", "&j",     "&j&n",  "&b",         "&b&n&p",  "&th",       "&tc",
-                      "&tj",  "&ts",  "&to",    "&tw",   "&uAnna\r",   "&uBob\r", "&u&aZoe\r", "&u&cClara\r",
-                      "&n",   "&n",   "&c",     "&c",    "&c",         "&s",      "&s",        "&d",
-                      "&l",   "&o",   "&m",     "&p",    "\r",         "\b",      "We rode",   " and Luna won. ",
-                      "^b",   "^s",   "^a",     "^x",    "^v",         "^z",      "^fwe\r",    "^fLuna\r",
-                      "<F3>", "<Up>", "<Left>", "<Del>", "5/4/2026\r", "\t"}},
+        {"MainForm", {"&r",   "&r&n", "&j",     "&j&n",  "&b",           "&b&n&p",   "&th",       "&tc",
+                      "&tj",  "&ts",  "&to",    "&tw",   "&u<Up><Up>\r", "&u<Up>\r", "&u&aZoe\r", "&u&cClara\r",
+                      "&n",   "&n",   "&c",     "&c",    "&c",           "&s",       "&s",        "&d",
+                      "&l",   "&o",   "&m",     "&p",    "\r",           "\b",       "We rode",   " and Luna won. ",
+                      "^b",   "^s",   "^a",     "^x",    "^v",           "^z",       "^fwe\r",    "^fLuna\r",
+                      "<F3>", "<Up>", "<Left>", "<Del>", "5/4/2026\r",   "\t"}},
         {"GetShowDateForm", {"5/4/2026\r", "5/5/2026\r", "6/1/2026\r", "\r", "<Up>\r", "1/7/2026\r"}},
         {"GetJournalDateForm", {"5/4/2026\r", "5/5/2026\r", "6/1/2026\r", "\r", "<Up>\r", "1/7/2026\r"}},
-        {"GetShowNameForm", {"Spring\r", "County\r", "<Down>\r", "\r", "&n", "&nPony Day\r"}},
+        {"GetShowNameForm", {"<End>\r", "<Down>\r", "\r", "&n", "&nPony Day\r"}},
         {"EditShowForm", {"&a", "&a", "&a", "&c", "&c", "&d", "^\t", "&s", "&s", "<Down>", "<Up>", "<Esc>", "&l", " "}},
         {"EditClassInShowForm",
          {"Barrels\t",
@@ -166,10 +167,9 @@ class TInventor : public TRider {
         {"SetupWizardForm", {"&n", "&n", "&n", "&d", "&b", "\r", "<Esc>"}},
         {"EditUserNameForm", {"Zoe\r", "Clara\r", "<Esc>"}},
         {"PrinterForm", {"<Home>\r", "<Esc>"}},
-        {"", {"&n",     "&nNutmeg\r", "&nOreo\r", "&nFritz\r", "&nHazel\r", "&c",    "&c Two\r", "&c<Home>Old \r",
-              "&d",     "&d",         "Luna",     "Major",     "Star",      "Poles", "Pony",     "<Down>",
-              "<Up>",   "\r",         "<Esc>",    "<Esc>",     "&e",        "&l",    "\t",       "<End>",
-              "<Home>", "&s",         "&p",       " "}}};
+        {"", {"&n", "&nNutmeg\r", "&nOreo\r", "&nFritz\r", "&nHazel\r", "&c",    "&c Two\r", "&c<Home>Old \r",
+              "&d", "&d",         "<Down>",   "<Up>",      "\r",        "<Esc>", "<Esc>",    "&e",
+              "&l", "\t",         "<End>",    "<Home>",    "&s",        "&p",    " "}}};
     const auto own = words.find(form.Name());
     return OneOf(own == words.end() || Below(20) == 0 ? words.at("") : own->second);
   }
@@ -193,7 +193,7 @@ class TInventor : public TRider {
   }
 
   const std::string file_;
-  std::string evening_, next_ = "&uAnna\r";
+  std::string evening_, next_ = "&u<Up><Up>\r";
 };
 
 // `rider` is made when the program can be.

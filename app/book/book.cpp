@@ -15,70 +15,18 @@
 #include "platform/data/guards.h"
 
 PUBLISHED(TBook) {
-  COMPONENT(Database);
-  COMPONENT(UserTable);
-  COMPONENT(JournalTable);
-  COMPONENT(PhotoTable);
-  COMPONENT(ShowTable);
-  COMPONENT(ClassTable);
-  COMPONENT(ResultsTable);
-  COMPONENT(UserShowTable);
-  COMPONENT(HorsesTable);
-  COMPONENT(JudgesTable);
-  COMPONENT(PointSystemsTable);
-  COMPONENT(CostCategoriesTable);
-  COMPONENT(UserCostsTable);
-  COMPONENT(VisitTable);
-  COMPONENT(VisitResultsTable);
-  COMPONENT(VisitCostsTable);
-  COMPONENT(PointQuery);
-  COMPONENT(PointQuery2);
-  COMPONENT(MoneyQuery);
-  COMPONENT(ClassFeeQuery);
-  COMPONENT(ShowCostsQuery);
-  COMPONENT(UserDataSource);
-  COMPONENT(JournalDataSource);
-  COMPONENT(UserShowDataSource);
-  COMPONENT(UserTableUser);
-  COMPONENT(UserTableUserNum);
-  COMPONENT(UserTablePassword);
-  COMPONENT(UserTableWantPassword);
-  COMPONENT(UserTablePasswordHash);
-  COMPONENT(JournalTableUserNum);
-  COMPONENT(JournalTableDate);
-  COMPONENT(JournalTableMemo);
-  COMPONENT(PhotoTableUserNum);
-  COMPONENT(PhotoTableDesc);
-  COMPONENT(PhotoTablePhoto);
-  COMPONENT(ShowTableShow);
-  COMPONENT(ShowTableShowNum);
-  COMPONENT(ResultsTableAutoInc);
-  COMPONENT(ResultsTableDudidNum);
-  COMPONENT(ResultsTablePlace);
-  COMPONENT(ResultsTableNumRiders);
-  COMPONENT(ResultsTablePointSystemNum);
-  COMPONENT(ResultsTablePrizeMoney);
-  COMPONENT(ResultsTableClassFee);
-  COMPONENT(ResultsTableClassPoints);
-  COMPONENT(ResultsTableClassName);
-  COMPONENT(ResultsTableDudidName);
-  COMPONENT(UserShowTableUserNum);
-  COMPONENT(UserShowTableDate);
-  COMPONENT(UserShowTableShowNum);
-  COMPONENT(UserShowTableOneJudgePerClass);
-  COMPONENT(HorsesTableDudid);
-  COMPONENT(JudgesTableJudge);
-  COMPONENT(PointSystemsTablePointSystem);
-  COMPONENT(PointSystemsTableCanDelete);
-  COMPONENT(CostCategoriesTableCategory);
-  COMPONENT(CostCategoriesTableUsedNum);
-  COMPONENT(CostCategoriesTableCanDelete);
-  HANDLER(DatabaseBeforeConnect);
-  HANDLER(UserTableAfterInsert);
-  HANDLER(UserDataSourceDataChange);
-  HANDLER(UserShowDataSourceDataChange);
-  HANDLER(VisitRowNew);
-  HANDLER(PointQueryCalcFields);
+  COMPONENTS(Database, UserTable, JournalTable, PhotoTable, ShowTable, ClassTable, ResultsTable, UserShowTable,
+             HorsesTable, JudgesTable, PointSystemsTable, CostCategoriesTable, UserCostsTable, VisitTable,
+             VisitResultsTable, VisitCostsTable, PointQuery, PointQuery2, MoneyQuery, ClassFeeQuery, ShowCostsQuery,
+             UserTableUser, UserTableUserNum, UserTablePassword, UserTableWantPassword, UserTablePasswordHash,
+             JournalTableDate, JournalTableMemo, PhotoTablePhoto, ShowTableShow, ShowTableShowNum, ResultsTableAutoInc,
+             ResultsTableDudidNum, ResultsTablePlace, ResultsTableNumRiders, ResultsTablePointSystemNum,
+             ResultsTablePrizeMoney, ResultsTableClassFee, ResultsTableClassPoints, ResultsTableDudidName,
+             UserShowTableUserNum, UserShowTableDate, UserShowTableShowNum, UserShowTableOneJudgePerClass,
+             HorsesTableDudid, JudgesTableJudge, PointSystemsTablePointSystem, PointSystemsTableCanDelete,
+             CostCategoriesTableCategory, CostCategoriesTableUsedNum, CostCategoriesTableCanDelete);
+  HANDLERS(DatabaseBeforeConnect, UserTableAfterInsert, UserDataSourceDataChange, UserShowDataSourceDataChange,
+           UserRowNew, VisitRowNew, PointQueryCalcFields);
 }
 
 namespace {
@@ -107,12 +55,29 @@ TBook::~TBook() = default;
 
 void TBook::Loaded() {
   inherited::Loaded();
+  MakeFields();
   // What is being written outlasts a disk that is taken away.
   for (TMemoryDataSet* table : {VisitTable, VisitResultsTable, VisitCostsTable}) table->DoesWithoutNames = true;
   for (TmeEngineTable* table : Tables()) {
     table->BeforeEdit = {this, &TBook::TableBeforeEdit};
     table->OnEditError = table->OnPostError = table->OnDeleteError = {this, &TBook::TableError};
   }
+}
+
+void TBook::MakeFields() {
+  for (TmeEngineTable* table : Tables())
+    for (int i = 0; i < table->FieldDefs().Count(); ++i) {
+      const TFieldDef& def = table->FieldDefs()[i];
+      if (table->FindField(def.Name)) continue;
+      TField* field = NewField(def.DataType, this);
+      field->SetName(table->Name() + def.Name);
+      field->SetFieldName(def.Name);
+      field->SetSize(def.Size);
+      field->SetRequired(def.Required);
+      field->SetDataSet(table);
+      field->SetIndex(i);
+      ClassType().SetComponent(*this, field->Name(), field);
+    }
 }
 
 void TBook::BeforeDestruction() {
@@ -130,6 +95,12 @@ std::vector<TmeEngineTable*> TBook::Tables() const {
   return tables;
 }
 
+std::vector<TmeEngineTable*> TBook::TablesOfUsers() const {
+  std::vector<TmeEngineTable*> tables = Tables();
+  std::erase_if(tables, [this](auto* table) { return table == UserTable || !table->FindField("UserNum"); });
+  return tables;
+}
+
 // --- Opening ---------------------------------------------------------------------------------------------------------
 
 void TBook::OpenBook(const std::string& folder) {
@@ -139,13 +110,14 @@ void TBook::OpenBook(const std::string& folder) {
   GetDefaultSession().OnPassword = [](TObject*, bool& again) { again = false; };
   GetDefaultSession().SetStrictChangeDetection(true);  // every copy of the program shows what the others have written
   GetDefaultSession().SetForceBufferFlush(true);       // what is saved outlasts a power cut, also when it is one entry
+  GetDefaultSession().SetLockProtocol(lpOptimistic);   // nobody waits for a window that somebody has left open
   CloseAllTables();
   Database->Close();
   folder_ = folder;
   Database->Open();
   GetDefaultSession().SetPrivateDir(folder);
   readers_ = std::make_unique<TReaders>(folder);
-  PartFiles();
+  OwnFiles();
   RemoveWorkFiles();
   {
     const TQuiet quiet(*this);
@@ -156,21 +128,31 @@ void TBook::OpenBook(const std::string& folder) {
   LeadToRepair();
 }
 
-// What is written into a file stands under all its names, and the other one may be a backup's, or that of any file out
-// of which an archive has made this one.
-void TBook::PartFiles() {
+std::vector<std::string> TBook::Files() const {
+  std::vector<std::string> files = {"Changes.journal", "Readers.TXT", "Repair.MRK"};
+  for (const TmeEngineTable* table : Tables())
+    for (const char* extension : {".DAT", ".IDX", ".BLB"}) files.push_back(table->TableName() + extension);
+  for (std::string& file : files) file = NativeName(IncludeTrailingSeparator(folder_) + file);
+  return files;
+}
+
+// A file that came from somebody else may be a link to anything, or have another name elsewhere, and what is written
+// here would stand there too. Nor may a pipe keep its reader waiting for ever. So each file becomes the book's own.
+void TBook::OwnFiles() {
   if (!readers_->Others().empty()) return;
-  bool parted = false;
-  for (const TFolderEntry& entry : ListFolder(folder_)) {
-    const std::string file = IncludeTrailingSeparator(folder_) + entry.Name;
+  for (const std::string& file : Files()) {
+    if (std::filesystem::is_symlink(file) && !std::filesystem::exists(file))  // its disk may just not be connected
+      DatabaseError(Format(LoadStr(txLinkLeadsNowhere), file));
     Quietly([&] {  // where nobody may write, or there is no room
-      if (!is_regular_file(std::filesystem::symlink_status(file)) || std::filesystem::hard_link_count(file) == 1)
-        return;
-      WriteFile(file, ReadFile(file));
-      parted = true;
+      const auto status = std::filesystem::symlink_status(file);
+      if (!exists(status) || is_directory(status)) return;
+      if (is_regular_file(status) && std::filesystem::hard_link_count(file) == 1) return;
+      if (!FileExists(file)) return void(DeleteFile(file));
+      WriteFile(file + ".own", ReadFile(file));
+      std::filesystem::rename(file + ".own", file);
     });
   }
-  if (parted) readers_ = std::make_unique<TReaders>(folder_);  // its own file may be another one now
+  readers_ = std::make_unique<TReaders>(folder_);  // its own file may be another one now
 }
 
 void TBook::DatabaseBeforeConnect(TObject*) {
@@ -181,18 +163,6 @@ void TBook::DatabaseBeforeConnect(TObject*) {
     DatabaseError(Format(LoadStr(txNoBookThere), folder_));
   ForceDirectories(folder_);
   Database->SetDirectory(folder_);
-}
-
-// An upgrade may fail in any way on a damaged table. Then this says which one that is.
-static void FindDamage(const TEngineDatabase& database, const std::vector<TmeEngineTable*>& tables) {
-  const auto directory = GetDefaultSession().Session().OpenDatabase("", database.Directory());
-  for (TmeEngineTable* table : tables) {
-    TLocalCursor cursor(directory);
-    cursor.SetTableName(table->TableName());
-    cursor.SetExclusive(true);
-    if (table->GetExists() && !cursor.VerifyRepairTable(true, false, false))
-      RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), database.Directory());
-  }
 }
 
 // A folder that is kept in step with another computer may bring back an older copy of a file. Beside a newer one it
@@ -206,42 +176,41 @@ static void CheckRows(const TmeEngineTable& table) {
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
-    CheckFiles();
-    const bool repaired = FileExists(RepairMark()), restore = repaired || !MissingTables().empty();
-    if (!repaired) CheckForLostTables();
-    try {
-      UpgradeTables();
-      for (TmeEngineTable* table : Tables()) {
-        OpenTable(*table);
-        if (!repaired && CanWrite()) CheckRows(*table);
-      }
-      InsertDefaultRows();
-      if (CanWrite() && (restore || (!KeptLeftovers() && NewestAreMissing()))) RestoreLostRows();
-      ApplyUpgradeFixes();
-      if (CanWrite() && KeptLeftovers() && NewestAreMissing()) RestoreLostRows();  // what is left is nobody's leftover
-    } catch (const EDatabaseError& error) {
-      if (old_versions_.empty() || repaired || NeedsRepair(error)) throw;
-      CheckNobodyElse();  // an older program that was left open keeps the tables as they are
-      CloseAllTables();
-      FindDamage(*Database, Tables());
-      throw;
+    const bool repaired = FileExists(RepairMark());
+    old_versions_.clear();
+    for (TmeEngineTable* table : Tables()) {
+      if (!repaired && IsLost(*table)) RaiseTableError(ENGINE_OSENOENT, table->TableName(), folder_);
+      OrRepair(*table, [&] {
+        UpgradeTable(*table);
+        table->OpenUp();
+      });
+      if (!repaired && CanWrite()) CheckRows(*table);
     }
+    InsertDefaultRows();
+    ApplyUpgradeFixes();
+    if ((repaired || !old_versions_.empty()) && CanWrite()) RestoreReferences();
     if (repaired && CanWrite()) DeleteFile(RepairMark());
-    if (!KeptLeftovers()) return;
-    CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
-    for (TmeEngineTable* table : Tables()) OpenTable(*table);
+    if (!old_versions_.empty()) FinishUpgrade();
   });
 }
 
-// A table may have lost its fields.
-void TBook::OpenTable(TmeEngineTable& table) {
-  if (!FilesWithoutData(table).empty()) RaiseTableError(ENGINE_OSENOENT, table.TableName(), folder_);
+// A copy of the book broke off, and nothing is made anew before its rider knows. A new book has no riders yet, and
+// older versions had fewer tables.
+bool TBook::IsLost(TmeEngineTable& table) const {
+  if (table.GetExists() || !old_versions_.empty()) return false;
+  return &table == UserTable ? std::ranges::any_of(Tables(), [](auto* other) { return other->GetExists(); })
+                             : UserTable->RecordCount() > 0;
+}
+
+// Opening and upgrade may fail in any way on a damaged table. What no other reader and no full disk explains asks for a
+// repair.
+void TBook::OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const {
   try {
-    table.OpenUp();
-  } catch (const EEngineError&) {
-    throw;
-  } catch (const EDatabaseError&) {
-    RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
+    work();
+  } catch (const EDatabaseError& error) {
+    if (NeedsRepair(error)) throw;
+    Explain(error);
+    RaiseTableError(ENGINE_FILECORRUPT, table.TableName(), folder_);
   }
 }
 
@@ -267,13 +236,14 @@ bool TBook::AllTablesInBrowseMode() const {
 }
 
 void TBook::UserTableAfterInsert(TDataSet*) { UserTableWantPassword->SetAsBoolean(true); }
+void TBook::UserRowNew(TDataSet* row) { row->FieldByName("UserNum").SetAsInteger(user_num_); }
 
 // --- The current user and visit --------------------------------------------------------------------------------------
 
 void TBook::UserDataSourceDataChange(TObject*, TField* field) {
   if (field || quiet_ > 0 || UserTable->State() != dsBrowse || UserNum() == user_num_) return;
   if (user_num_ != 0 && UserTable->Lookup("UserNum", {user_num_}, "User").empty()) {
-    LoseUser();  // the table has slid to her neighbour, who must not take over her windows
+    LoseUser();  // the table shows the next user, who must not take over the windows
     return LimitToUser();
   }
   CloseWindows(true);  // what is written in them belongs to the user before
@@ -289,14 +259,13 @@ void TBook::LimitToUser() {
   if (UserTable->State() != dsBrowse) return;
   const int before = std::exchange(user_num_, UserNum());
   if (before != user_num_)
-    for (TmeEngineTable* table : {JournalTable, PhotoTable}) FinishEdit(*table);
+    for (TmeEngineTable* table : TablesOfUsers()) FinishEdit(*table);
   TFirstError errors;  // where one table is damaged, the others still show nobody else's rows
   {
     const TMeanwhile quiet(quiet_, quiet_ + 1);
-    const TVariant last_day = TVariant::OfDate(EncodeDate(9999, 12, 31));
-    errors([&] { Limit(*JournalTable, {user_num_}, {user_num_, last_day}); });
-    errors([&] { Limit(*PhotoTable, {user_num_}, {user_num_}); });
-    errors([&] { Limit(*UserShowTable, {user_num_}, {user_num_}); });
+    for (TmeEngineTable* table : TablesOfUsers())
+      if (table != ResultsTable && table != UserCostsTable)  // they show one visit
+        errors([&] { Limit(*table, {user_num_}, {user_num_}); });
   }
   errors([&] { LimitToVisit(); });
   errors.Raise();
@@ -321,7 +290,7 @@ TBook::TPlace TBook::Place() const {
 }
 
 void TBook::GoTo(const TPlace& place) {
-  // Where another copy of the program has deleted the user, the next one must not take over her windows.
+  // Where another copy of the program has deleted the user, the next one must not take over the windows.
   if (place.User != 0 && !FindUser(place.User)) LoseUser();
   LimitToUser();
   UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
@@ -381,7 +350,6 @@ void TBook::Change(const std::function<void()>& work) {
 }
 
 void TBook::Explain(const std::exception& error) const {
-  if (NeedsRepair(error) && !DirectoryExists(folder_)) DatabaseError(Format(LoadStr(txBookAway), folder_));
   switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
     case ENGINE_LOCKED:
     case ENGINE_LOCKTIMEOUT:
@@ -414,7 +382,7 @@ void TBook::RaiseNotWritten() const { DatabaseError(Format(LoadStr(txNotWritten)
 void TBook::RaiseBusy() const {
   std::string names;
   for (const std::string& name : readers_ ? readers_->Others() : std::vector<std::string>()) {
-    if (name == Reader()) throw EBookBusy(LoadStr(txBookBusy));  // her own name would tell her nothing
+    if (name == Reader()) throw EBookBusy(LoadStr(txBookBusy));  // the own name would tell nothing
     if (!name.empty()) names += (names.empty() ? "" : ", ") + name;
   }
   throw EBookBusy(names.empty() ? LoadStr(txBookBusy) : Format(LoadStr(txBookBusyWith), names));

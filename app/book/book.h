@@ -34,9 +34,7 @@ struct EBookGone : EDatabaseError {
 // CostCategories) are found by number: `HorsesTable->FindKey({number})`. "Dudid" means horse, in the names of fields,
 // windows and files; riders never read it.
 //
-// Several copies of the program may have the same book open. Whatever changes several rows is one short transaction;
-// nothing is locked while a person types, except the one row of the journal or of the album that she edits.
-// Where a copy has to wait for another one longer than a second or two, it gets an EBookBusy, which says for whom.
+// What fails raises an error whose text can be shown, and has changed nothing.
 class TBook : public TComponent {
   CLASS_OF(TBook, TComponent)
  public:
@@ -47,65 +45,54 @@ class TBook : public TComponent {
   // --- Opening (book.cpp) ------------------------------------------------------------------------------------------
 
   // Connects to the folder, which is created when it is missing, brings tables of older versions up to date, creates
-  // what is missing, opens all and fills the users menu. Raises what goes wrong, in words for the user; may be called
-  // again.
+  // what is missing, opens all and fills the users menu. May be called again.
   //
-  // There is one open book in a process: it sets how long the engine waits for a lock (LockPatience), and that the
-  // default session writes through, sees what others have written, keeps its own files in `folder` and asks nobody for
-  // a password.
+  // There is one open book in a process, for it sets up the default session.
   void OpenBook(const std::string& folder);
 
   void OpenAllTables();
   void CloseAllTables();
   void FillUsersMenu();
-
-  // --- Repair (repair.cpp) -----------------------------------------------------------------------------------------
-
-  // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
-  // user and visit as before. Nobody else may have the book open.
-  //
-  // A table that has lost its beginning gets a new one, and keeps its rows. Where none can be read any more it begins
-  // anew. Its file is kept beside it, with ".damaged" and a number behind its name; files in which the engine mends
-  // something with "~" and a number. No such copy is ever written over, and none is removed.
-  //
-  // What was lost in a list, but is still referred to, gets a row with its number as its name ("Horse 7"). So do riders
-  // ("Rider 1"), and a visit that has results. Counters are counted anew. A table that is a link to another folder
-  // stays one if there is nothing to repair; else the book goes on with a copy, and the other folder stays as it is.
-  bool RepairAllTables();
-  void CheckNobodyElse() const;  // raises when another copy of the program has the book open
-  const std::vector<std::string>& LostTables() const { return lost_tables_; }  // that began anew in the last repair
-  std::string RepairLosses() const;  // all that in words for the user, with the copies; empty: nothing was lost
-
-  static bool NeedsRepair(const std::exception& error);          // it says that a table is damaged
-  static std::string DamagedTable(const std::exception& error);  // which one
-  bool HasLedToRepair() const { return led_to_repair_; }         // who sits here was told to choose it, and has not yet
-  bool IsAway() const { return is_away_; }                       // and here, that only another start finds the files
+  bool AllTablesInBrowseMode() const;  // no table and no visit is being edited
 
   bool CanWrite() const;       // false: the folder, or one of its files, can only be read
   void CheckCanWrite() const;  // raises that in plain words
 
-  // --- What other copies of the program have done (rereading.cpp) ---------------------------------------------------
-  // Before a row is changed or deleted: each reads the row that shows as it is stored now, and raises EBookGone when it
-  // is no more. No neighbour takes its place. When the user is gone, her windows close and nobody's book is open.
-  void RereadUser();
-  void RereadVisit();                        // and its user
-  void RereadListRow(TmeEngineTable& list);  // one with another name counts as gone
-  bool FindUser(int user_num);               // makes her the current row of Users, whatever she is called by now
-  std::map<int, std::string> Users() const;  // the names of all, by their numbers; no table moves
+  // --- Repair (repair.cpp) -----------------------------------------------------------------------------------------
 
-  // Changing the current row of a list takes it only for the moment of posting: a window that somebody has left open
-  // keeps nobody from writing a visit with that name. When another copy of the program has changed or deleted the row
-  // meanwhile, posting raises EBookGone. What was typed is still being written then, and the next post stores it.
-  void EditListRow(TmeEngineTable& list);
-  void PostListRow(TmeEngineTable& list);  // also a new one
+  // An error that says that a table is damaged, and which one.
+  static bool NeedsRepair(const std::exception& error);
+  static std::string DamagedTable(const std::exception& error);
 
-  // Stores the row that is being written in Journal or Photos, which belongs to the current user. Nobody can delete her
-  // meanwhile. When another copy of the program has done so before, it raises EBookGone; the row is still being written
-  // then, and its window stays, so that the text can be copied.
-  void PostUserRow(TDataSet& table);
+  // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
+  // user and visit as before. Nobody else may have the book open.
+  //
+  // Afterwards each number that a row refers to has a row, if need be one named after it ("Horse 7", "Rider 1"), each
+  // result has its visit, and the counters are right. Copies of damaged files stay beside them, with "~" or ".damaged"
+  // in their names.
+  bool RepairAllTables();
+  void CheckNobodyElse() const;      // raises when another copy of the program has the book open
+  std::string RepairLosses() const;  // what the last repair could not keep, in words for the user; empty: nothing
 
-  // No table is being edited.
-  bool AllTablesInBrowseMode() const;
+  // --- Other copies of the program (shared_rows.cpp) ---------------------------------------------------------------
+
+  // Several may have the same book open. Nobody waits for a window that another one has left open, only for a change
+  // that is being stored, and after a second or two that raises EBookBusy. Windows do it like this:
+  //
+  //   book.Reread(table);   before the row that it shows is changed, deleted or printed
+  //   table.Edit(); ...
+  //   book.PostRow(table);
+  //
+  // Reread raises EBookGone when the row has been changed or deleted there; the table then shows what is there now, and
+  // no neighbour takes the row's place. When the user is gone, the windows close and nobody's book is open.
+  void Reread(TDataSet& table);
+
+  // Stores the row that is being written, new or changed. What was changed there in other fields stays. Where both have
+  // changed the same, or the row or its user is gone, that raises EBookGone. The row is still being written then, and
+  // the next PostRow stores it.
+  void PostRow(TDataSet& table);
+
+  bool FindUser(int user_num);  // makes that user the current one, under any name
 
   // --- Passwords of the current user (passwords.cpp) ---------------------------------------------------------------
   // Only a hash is kept, in which letter case does not matter. An empty password is none.
@@ -125,8 +112,7 @@ class TBook : public TComponent {
   void AdjustCostCategoryUse(int delta);
 
   // The current row of a list can be deleted: nothing refers to it, it is not one of the program's own rows, and no
-  // visit is being written. DeleteListRow looks again at what other copies of the program have done, and raises
-  // "Cannot Delete, It's being used".
+  // visit is being written. DeleteListRow rereads it before, and raises "Cannot Delete, It's being used".
   bool CanDeleteListRow(TDataSet& list) const;
   void DeleteListRow(TmeEngineTable& list);
 
@@ -145,30 +131,21 @@ class TBook : public TComponent {
   void NewVisit(TDateTime date, int show_num);  // of the current user
   void ChangeVisit();                           // the current one, on its current result
   bool EditingVisit() const { return editing_visit_; }
-  bool EditingNewVisit() const { return editing_visit_ && new_visit_; }  // one that has no row yet, or none any more
   bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
 
   // Posts what is still being edited in the three, and stores what was changed in one transaction, use counters
-  // included. The visit is then the current one, on the result that was current here. Raises what went wrong: nothing
-  // is stored then, and the visit is still being written. What another copy of the program has added to the visit or
-  // changed in it meanwhile stays. When the visit has been deleted there, or is one of another show by now, that raises
-  // EBookGone; saved once more, it is a new one. So does what was changed there to something else than here, and then
-  // what is written here counts; and something that was chosen and has been deleted there.
+  // included. The visit is then the current one, on the result that was current here. After an error it is still being
+  // written. For rows of another copy of the program the same holds as with PostRow; EBookGone also names what was
+  // chosen here and deleted there.
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
   static std::string NameOfRow(const TDataSet& row);  // of a result or a cost, by the names it looks up: "Barrels, Fox"
 
-  // The results and costs that are stored of the current visit; what shows follows.
-  std::vector<TVariants> ReadVisit();
-
-  // Each is one transaction with the use counters. Raises what went wrong; nothing has been deleted then. The windows
-  // that show a user's book are closed before she is deleted, and do not open again for the next one.
-  //
-  // A visit goes with its results and costs. When another copy of the program has changed them since `seen`, that
-  // raises EBookGone.
-  void DeleteCurrentVisit(const std::vector<TVariants>* seen = nullptr);
-  void DeleteCurrentUser();  // with journal, photos, visits, results and costs
+  // Each is one transaction with the use counters. The windows that show a user's book close before that, and do not
+  // open again for the next one.
+  void DeleteCurrentVisit();  // with results and costs
+  void DeleteCurrentUser();   // with journal, photos, visits, results and costs
 
   // --- Points and yearly sums (yearly_totals.cpp) ------------------------------------------------------------------
   int PointsForPlace(int place) const;           // under the current point system
@@ -200,18 +177,15 @@ class TBook : public TComponent {
   TMemoryDataSet *VisitTable = nullptr, *VisitResultsTable = nullptr, *VisitCostsTable = nullptr;
   TEngineQuery *PointQuery = nullptr, *PointQuery2 = nullptr, *MoneyQuery = nullptr, *ClassFeeQuery = nullptr,
                *ShowCostsQuery = nullptr;
-  TDataSource *UserDataSource = nullptr, *JournalDataSource = nullptr, *UserShowDataSource = nullptr;
 
   // Fields, named after table and field. All others are found by name: `ResultsTable->FieldByName("ClassNum")`.
   TField *UserTableUser = nullptr, *UserTableUserNum = nullptr, *UserTablePassword = nullptr,
          *UserTableWantPassword = nullptr, *UserTablePasswordHash = nullptr;
-  TField *JournalTableUserNum = nullptr, *JournalTableDate = nullptr, *JournalTableMemo = nullptr;
-  TField *PhotoTableUserNum = nullptr, *PhotoTableDesc = nullptr, *PhotoTablePhoto = nullptr;
+  TField *JournalTableDate = nullptr, *JournalTableMemo = nullptr, *PhotoTablePhoto = nullptr;
   TField *ShowTableShow = nullptr, *ShowTableShowNum = nullptr;
   TField *ResultsTableAutoInc = nullptr, *ResultsTableDudidNum = nullptr, *ResultsTablePlace = nullptr,
          *ResultsTableNumRiders = nullptr, *ResultsTablePointSystemNum = nullptr, *ResultsTablePrizeMoney = nullptr,
-         *ResultsTableClassFee = nullptr, *ResultsTableClassPoints = nullptr, *ResultsTableClassName = nullptr,
-         *ResultsTableDudidName = nullptr;
+         *ResultsTableClassFee = nullptr, *ResultsTableClassPoints = nullptr, *ResultsTableDudidName = nullptr;
   TField* ResultsTableJudgeNum(int slot) const;  // 1 to 6
   TField* ResultsTableJudgePlace(int slot) const;
   TField* ResultsTableJudgePoints(int slot) const;
@@ -228,6 +202,7 @@ class TBook : public TComponent {
   void UserDataSourceDataChange(TObject*, TField* field);
   // Limits the tables to the current visit. A window that has listed all shows calls it at its end, with null.
   void UserShowDataSourceDataChange(TObject*, TField* field);
+  void UserRowNew(TDataSet* row);  // of the journal or the album: it is the current user's
   void VisitRowNew(TDataSet* table);
   void PointQueryCalcFields(TDataSet* query);
   void TableBeforeEdit(TDataSet* table);
@@ -241,8 +216,8 @@ class TBook : public TComponent {
   virtual void ListUser() {}                         // the current row of Users, in the users menu
   virtual void CloseWindows(bool /*reopen*/) {}      // that show a user's book; what is edited there is saved or not
   virtual void ReopenWindows() {}                    // those that were closed to be reopened
-  virtual void ReaderGone() {}                       // the current user is no more; her windows are closed
-  virtual std::string Reader() const { return {}; }  // who sits here, for those who wait for her
+  virtual void ReaderGone() {}                       // the current user is gone, and the windows are closed
+  virtual std::string Reader() const { return {}; }  // who sits here, for those who have to wait
 
  private:
   class TQuiet;
@@ -251,43 +226,34 @@ class TBook : public TComponent {
     TDateTime Visit = 0;
   };
 
-  std::vector<TmeEngineTable*> Tables() const;  // in the order of their description, in which they open
+  std::vector<TmeEngineTable*> Tables() const;         // in the order of their description, in which they open
+  std::vector<TmeEngineTable*> TablesOfUsers() const;  // whose rows belong to one user each, by their UserNum
+  void MakeFields();  // a component for each of the Fields that the description of a table lists
+
+  std::vector<std::string> Files() const;  // all that may be there, with their folder
+  void OwnFiles();
+  bool IsLost(TmeEngineTable& table) const;
+  void OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const;
+  void InsertDefaultRows();
 
   // Upgrade (table_upgrade.cpp).
   void RemoveWorkFiles();
-  void UpgradeTables();  // their fields; the rest once they are open
+  void UpgradeTable(TmeEngineTable& table);  // its fields; its rows once all are open
   void MakeWritable() const;
-  void InsertDefaultRows();
   void ApplyUpgradeFixes();
   void UpgradeUsersTable();
   void UpgradeResultsTable();
   void UpgradeUserShowsTable();
+  void FinishUpgrade();
   void DeleteLeftovers();
-  bool IsOlder(const TmeEngineTable& table, int version) const;  // it came from a version before that one
-  bool KeptLeftovers() const;  // the book came from one that kept passwords, and costs of what was deleted
+  bool IsOlder(TmeEngineTable& table, int version) const;  // it came from a version before that one
   // In a table from a version before that one, `fix_row` is called on each row.
   void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
-  void OpenTable(TmeEngineTable& table);
-  void PartFiles();
-  void CheckFiles() const;
   void RepairTable(TmeEngineTable& table);
-  bool RepairFiles(TmeEngineTable& table);                                       // true: there was nothing to repair
-  std::vector<std::string> FilesOf(const TmeEngineTable& table) const;           // with rows, indexes and texts
-  std::vector<std::string> FilesWithoutData(const TmeEngineTable& table) const;  // what is left of a lost table
-  bool RestoreBeginning(TmeEngineTable& table, const std::string& file);         // true: it never had rows
-
-  void LeadToRepair();  // from now on every error about damage tells in plain words what to do
-
-  // Rows for what has none any more (lost_rows.cpp). After a repair they are due as long as the mark lies there: the
-  // program may have been killed in it.
-  std::string RepairMark() const;
-  void CheckForLostTables();
-  std::vector<std::string> MissingTables() const;  // none in a new book, which has no table yet
-  bool NewestAreMissing() const;
-  void RestoreLostRows();
-  void RestoreVisits();
-  void RestoreUsers();
+  std::string RepairMark() const;  // a file that lies there until a repair is complete: the program may be killed in it
+  void RestoreReferences();        // references.cpp
+  void LeadToRepair();             // from now on every error about damage tells in plain words what to do
 
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();
@@ -313,20 +279,18 @@ class TBook : public TComponent {
   int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, TRows& before, TUseChanges& uses);
   void StoreChanges(TmeEngineTable& stored, TVariants& before, const TVariants& after, TUseChanges& uses);
   [[noreturn]] void RaiseDeleted(const TUseChanges& uses);
-  void DeleteRows(TmeEngineTable& table, TUseChanges* uses);
+  void DeleteRows(TmeEngineTable& table, TUseChanges& uses);
 
   void OpenQuery(TEngineQuery& query, int show_num, TDateTime date);
   void CloseQuery(TEngineQuery& query);
 
   std::string folder_;
-  std::vector<std::string> lost_tables_, cut_tables_, kept_files_;  // of the last repair
-  std::vector<std::string> missing_tables_;                         // which led to it
-  bool restored_rows_ = false;                                      // there were lost ones
-  bool led_to_repair_ = false, is_away_ = false;
+  std::vector<std::string> lost_tables_, cut_tables_;  // of the last repair: all of them is gone, or some
+  bool restored_names_ = false;                        // rows got a number for their name
   std::unique_ptr<TReaders> readers_;
-  int user_num_ = 0;                                   // whom the tables are limited to
-  int quiet_ = 0;                                      // rows move by themselves: nobody changes the user or the visit
-  std::map<const TmeEngineTable*, int> old_versions_;  // of tables that are being upgraded
+  int user_num_ = 0;                             // whom the tables are limited to
+  int quiet_ = 0;                                // rows move by themselves: nobody changes the user or the visit
+  std::map<TmeEngineTable*, int> old_versions_;  // of tables that are being upgraded
   bool editing_visit_ = false, new_visit_ = false;
   TVariants visit_before_;  // the stored rows of the visit being written, as they were
   TRows results_before_, costs_before_;

@@ -83,7 +83,7 @@ std::string Orphans() {
   Written([&](const char* list, int number, int) { return rows.insert({list, number}), 0; });
   std::string text;
   ForEachReference([&](const std::string& from, const char* list, int number) {
-    if (number != 0 && !rows.contains({list, number})) text += from + " " + std::to_string(number) + "; ";
+    if (number > 0 && !rows.contains({list, number})) text += from + " " + std::to_string(number) + "; ";
   });
   const auto belong = [&](const char* owner, const char* fields, std::initializer_list<const char*> names) {
     const auto keys = KeysOf(owner, fields);

@@ -14,7 +14,7 @@ bool TBook::PasswordIs(std::string_view password) const {
 void TBook::SetPassword(std::string_view password, bool wanted) {
   CheckCanWrite();
   const std::string before = UserTablePasswordHash->AsString();
-  RereadUser();
+  Reread(*UserTable);
   if (UserTablePasswordHash->AsString() != before) throw EBookGone(LoadStr(txRowChanged));
   UserTable->Edit();
   UserTableWantPassword->SetAsBoolean(wanted);

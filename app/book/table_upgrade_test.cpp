@@ -97,9 +97,14 @@ class TTableUpgradeTest : public ::testing::Test {
 
   // Everything that the upgrade should have made of the book.
   // It does not open before.
-  TOwned<TTestBook> Repaired(int code) {
+  TOwned<TTestBook> Repaired() {
     TOwned<TTestBook> book(new TTestBook);
-    EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), code);
+    try {
+      book->OpenBook(folder.Native);
+      ADD_FAILURE() << "nobody noticed";
+    } catch (const std::exception& error) {
+      EXPECT_TRUE(TBook::NeedsRepair(error)) << error.what();
+    }
     book->RepairAllTables();
     return book;
   }
@@ -129,6 +134,7 @@ class TTableUpgradeTest : public ::testing::Test {
 
   void ExpectNothingLeft() {
     for (const TFolderEntry& file : ListFolder(folder.Native)) {
+      if (file.Name.find('~') != file.Name.npos) continue;  // what a repair has kept of a damaged table
       EXPECT_FALSE(std::isdigit(file.Name[0])) << file.Name;
       EXPECT_EQ(ReadFile(folder.Native + "/" + file.Name).find("SADDLE"), std::string::npos) << file.Name;
     }
@@ -166,8 +172,7 @@ TEST_F(TTableUpgradeTest, BringsEveryVersionUpToDate) {
   }
 }
 
-// The copy that a repair keeps is all that is left of the riders.
-TEST_F(TTableUpgradeTest, DamagedCopiesKeepNoPassword) {
+TEST_F(TTableUpgradeTest, NoPasswordStaysInARepairedBook) {
   MakeUsers(3);
   database->Close();
   Sessions().CloseAll();
@@ -177,8 +182,8 @@ TEST_F(TTableUpgradeTest, DamagedCopiesKeepNoPassword) {
   EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
   book->RepairAllTables();
   ExpectNothingLeft();
-  EXPECT_NE(ReadFile(file + ".damaged").find("Anna"), std::string::npos);
-  EXPECT_NE(ReadFile(file + ".damaged").find("Bob"), std::string::npos);
+  EXPECT_EQ(book->UserTable->RecordCount(), 2);
+  EXPECT_TRUE(book->PasswordIs("saddle"));
 }
 
 TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
@@ -221,35 +226,14 @@ TEST_F(TTableUpgradeTest, TheNextVersionDoesNotRepeatTheOldFixes) {
   EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
 }
 
-std::vector<TmeEngineTable*> TablesOf(const TBook& book) {
-  std::vector<TmeEngineTable*> tables;
-  for (TComponent* component : book.Components())
-    if (auto* table = dynamic_cast<TmeEngineTable*>(component)) tables.push_back(table);
-  return tables;
-}
-
-// New books get the fields that the description lists, older ones those that have a component.
-TEST_F(TTableUpgradeTest, EveryFieldHasItsComponent) {
-  const TOwned<TTestBook> book(new TTestBook);  // nothing has been read from a file yet
-  for (TmeEngineTable* table : TablesOf(*book)) {
-    std::string components;
-    for (const TField* field : table->Fields())
-      if (field->FieldKind() == fkData)
-        components +=
-            TFieldDef{field->FieldName(), field->DataType(), field->Size(), field->Required()}.ToText() + "\n";
-    std::string listed = table->FieldDefs().Lines();
-    if (table == book->PhotoTable) listed.erase(listed.find("AutoInc"), std::string("AutoInc=ftAutoInc\n").size());
-    EXPECT_EQ(components, listed) << table->TableName() << ": TBook.txt lists other fields than it has components for";
-  }
-}
-
 // A book of the same version is not upgraded.
 TEST_F(TTableUpgradeTest, NewFieldsMakeANewVersion) {
   const TOwned<TTestBook> book(new TTestBook);
   std::string fields;
-  for (const TmeEngineTable* table : TablesOf(*book))
-    fields += Format("%s %d.%d: %d\n", table->TableName(), table->NewUserMajorVersion(), table->NewUserMinorVersion(),
-                     table->FieldDefs().Count());
+  for (TComponent* component : book->Components())
+    if (const auto* table = dynamic_cast<TmeEngineTable*>(component))
+      fields += Format("%s %d.%d: %d\n", table->TableName(), table->NewUserMajorVersion(), table->NewUserMinorVersion(),
+                       table->FieldDefs().Count());
   EXPECT_EQ(fields,
             "Users 3.1: 5\nJournal 3.0: 3\nPhotos 3.0: 4\nShows 3.0: 3\nClasses 3.0: 3\nHorses 3.0: 3\n"
             "Judges 3.0: 3\nPointSystems 3.0: 12\nCostCategories 3.0: 4\nUserShows 3.2: 6\nResults 3.4: 30\n"
@@ -291,17 +275,17 @@ TEST_F(TTableUpgradeTest, ALongerNameNeedsOnlyItsDescription) {
 }
 
 // A book from before there were costs or judges has fewer tables. None of them was lost.
-TEST_F(TTableUpgradeTest, NobodyComesBackWithTheUpgrade) {
+TEST_F(TTableUpgradeTest, ResultsWithoutAVisitGetOne) {
   MakeUsers(1);
-  MakeResults(2, 0);  // of a visit that was deleted
+  MakeResults(2, 0);
   Make("UserShows", 2, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
        {"=UserNum;Date ixPrimary ixUnique"},
        {{{"UserNum", 1}, {"Date", TVariant::OfDate(EncodeDate(2001, 5, 1))}, {"ShowNum", 1}}});
   database->Close();
   const TOwned<TTestBook> book(new TTestBook(folder.Native));
   book->ResultsTable->CancelRange();
-  EXPECT_EQ(book->ResultsTable->RecordCount(), 0);
-  EXPECT_EQ(book->UserShowTable->RecordCount(), 1);
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(book->UserShowTable->RecordCount(), 2);
 }
 
 // Somebody has brought back the riders of years ago alone.
@@ -410,32 +394,11 @@ TEST_F(TTableUpgradeTest, ResultsOfADamagedVisitStay) {
   Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
        {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 0x55555555}, {"Date", day}, {"ShowNum", 1}}});
   database->Close();
-  const TOwned<TTestBook> book = Repaired(ENGINE_FILECORRUPT);
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
   book->ResultsTable->CancelRange();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
   book->UserShowTable->CancelRange();
   EXPECT_TRUE(book->UserShowTable->FindKey({1, day}));
-}
-
-// One bit of a day has turned, in the visit or in a result.
-TEST_F(TTableUpgradeTest, ADamagedDayPartsNoResultFromItsVisit) {
-  MakeUsers(3);
-  MakeResults(3, 1);
-  MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
-  for (const auto& [name, fields] : {std::pair{"Results", 10}, {"UserShows", 3}}) {
-    const std::string file = folder.Native + "/" + name + ".DAT", whole = ReadFile(file);
-    std::string bytes = whole;
-    bytes[static_cast<std::size_t>(127 + fields * 768 + 9 + 5 + 1)] ^= 4;
-    WriteFile(file, bytes);
-    const TOwned<TTestBook> book(new TTestBook);
-    EXPECT_EQ(CodeOf([&] { book->OpenBook(folder.Native); }), ENGINE_FILECORRUPT) << name;
-    book->Database->Close();
-    WriteFile(file, whole);
-  }
-  const TOwned<TTestBook> book(new TTestBook(folder.Native));
-  Check(*book, 1);
 }
 
 // A record without a number stops the upgrade, which knows nothing of damage.
@@ -447,8 +410,8 @@ TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
   Sessions().CloseAll();
   const std::string file = folder.Native + "/Results.DAT";
   WriteFile(file, ReadFile(file).replace(127 + 10 * 768 + 5, 4, 4, '\0'));
-  const TOwned<TTestBook> book = Repaired(ENGINE_FILECORRUPT);
-  Check(*book, 1);
+  const TOwned<TTestBook> book = Repaired();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
 }
 
 // The program is killed while it upgrades; the next start does what is left.
@@ -539,44 +502,13 @@ TEST_F(TTableUpgradeTest, AFieldOfAnotherTypeIsMendedFirst) {
   std::string bytes = whole;
   std::fill_n(bytes.begin() + 127 + 144, 64, '\x01');
   WriteFile(file, bytes);
-  EXPECT_EQ(CodeOf([&] { TOwned<TTestBook>(new TTestBook(folder.Native)); }), ENGINE_HEADERCORRUPT);
+  Check(*Repaired(), 1);
   Sessions().CloseAll();
   bytes = whole;
   bytes[127 + 3 * 768 + 84] = eftInt16;
   WriteFile(file, bytes);
-  const TOwned<TTestBook> book = Repaired(ENGINE_HEADERCORRUPT);
+  const TOwned<TTestBook> book = Repaired();
   Check(*book, 1);
-}
-
-// One bit has turned, in the visit, in its result or in its cost.
-TEST_F(TTableUpgradeTest, ADamagedShowPartsNoCostFromItsVisit) {
-  MakeUsers(3);
-  MakeResults(3, 3);
-  MakeVisits();
-  MakeShows();
-  MakeCosts({Cost(1, day, 1)});
-  database->Close();
-  Sessions().CloseAll();
-  const TTestFolder whole;
-  constexpr auto all = std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing;
-  std::filesystem::copy(folder.Native, whole.Native, all);
-  for (const auto& [name, fields] : {std::pair{"UserShows", 3u}, {"Results", 12u}, {"UserCosts", 6u}}) {
-    SCOPED_TRACE(name);
-    Sessions().CloseAll();
-    std::filesystem::copy(whole.Native, folder.Native, all);
-    const std::string file = folder.Native + "/" + name + ".DAT";
-    std::string bytes = ReadFile(file);
-    char* const show = bytes.data() + 127 + fields * 768 + 9 + 2 * 5 + 1;
-    ASSERT_EQ(*show, 1);
-    show[1] ^= 4;
-    WriteFile(file, bytes);
-    const TOwned<TTestBook> book(new TTestBook(folder.Native));
-    Check(*book, 3);
-    for (TmeEngineTable* table : {book->UserShowTable, book->ResultsTable, book->UserCostsTable}) {
-      EXPECT_EQ(table->FieldByName("ShowNum").AsInteger(), 1) << table->TableName();
-      EXPECT_FALSE(table->IsEmpty()) << table->TableName();
-    }
-  }
 }
 
 // An upgrade would take them for tables that never had any.

@@ -9,7 +9,6 @@ enum TTextNumber {
   txNothingChanged = 65074,
   txPasswordMissing = 65075,
   txWrongPassword = 65076,
-  txSetPassword = 65123,
   txDeleteUser = 65077,  // the name
   txDeleteFailed = 65078,
   txNobodyOfThatName = 65139,  // the name
@@ -18,22 +17,16 @@ enum TTextNumber {
   txRepairData = 65079,
   txSaveOrCancel = 65080,
   txBackgroundMissing = 65081,
-  txOverwritePicture = 65082,
   txLowMemory = 65083,
 
   // Every window.
   txDelete = 65084,
   txSaveChanges = 65085,
-  txNothingThatDay = 65146,  // the day
-  txStillToCome = 65204,     // the day
-  txLastJanuary = 65206,     // the day
 
   // The journal.
   txDateInJournal = 65086,
   txNoDictionary = 65087,
-  txEntryBegun = 65147,  // the day
-  txEntryUnsaved = 65187,
-  txPageUnsaved = 65192,  // of the album
+  txUnsaved = 65187,
 
   // The album, and pictures elsewhere.
   txNoPictures = 65088,
@@ -41,10 +34,7 @@ enum TTextNumber {
   txNoPictureToSave = 65090,
   txDeletePicture = 65091,
   txDeleteOldPicture = 65092,
-  txPhotoForNewPage = 65205,  // the description of the page that shows
   txNoPicture = 65116,
-  txPackedPicture = 65143,
-  txPhotoMissing = 65186,  // the file
 
   // The shared lists.
   txNeedName = 65093,
@@ -56,6 +46,7 @@ enum TTextNumber {
   txShowOnDate = 65097,
   txNeedClass = 65098,
   txPickClass = 65099,
+  txPickCategory = 65208,
   txPickCost = 65100,
   txFeesUnderClasses = 65101,
   txPickHorse = 65102,
@@ -63,13 +54,9 @@ enum TTextNumber {
   txPlaceTooHigh = 65202,
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
-  txNothingToPrint = 65111,
   txNoAmount = 65117,      // an example
+  txVisitUnsaved = 65189,  // the show
   txAddName = 65207,       // a class, horse, judge or kind of cost
-  txKeepBoth = 65196,      // the row that was written over
-  txKeepInShows = 65208,   // the name that was written over
-  txVisitUnsaved = 65189,  // the show, the day
-  txShowGone = 65150,
 
   // Start and end.
   txSettingsDamaged = 65106,   // the file
@@ -81,14 +68,13 @@ enum TTextNumber {
   // A damaged book.
   txBookDamaged = 65109,  // the table
   txRepairComplete = 65110,
-  txTablesLost = 65114,     // their names
-  txTablesMissing = 65203,  // their names
-  txTableDamaged = 65115,   // its name
-  txTablesCut = 65118,      // their names
+  txTablesLost = 65114,    // their names
+  txTableDamaged = 65115,  // its name
+  txTablesCut = 65118,     // their names
   txNamesLost = 65119,
   txFilesKept = 65120,         // the folder, the files
-  txLinkLeadsNowhere = 65138,  // the file
   txNoBookThere = 65142,       // the folder
+  txLinkLeadsNowhere = 65138,  // the file
   txBookAway = 65122,          // the folder
 
   // Other copies of the program, which have the same book open.
@@ -98,7 +84,6 @@ enum TTextNumber {
   txRowGone = 65132,  // what it was
   txUserGone = 65133,
   txNotWritten = 65134,  // the folder
-  txVisitGone = 65135,
   txRowChanged = 65136,
   txBothChanged = 65201,  // the class or the cost
   txVisitGoneButWritten = 65137,

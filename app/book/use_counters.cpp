@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/book/rows.h"
 #include "app/book/texts.h"
 #include "platform/core/resources.h"
 
@@ -25,8 +26,8 @@ void TBook::AdjustCostCategoryUse(int delta) { Adjust(*CostCategoriesTable, delt
 
 namespace {
 
-// The shared lists, and what the fields that refer to them are called at the end: "JudgeNum", "JudgeNum2". Some may be
-// left out: a class needs no judge.
+// The shared lists and the riders, and what the fields that refer to them are called at the end: "JudgeNum",
+// "JudgeNum2". Some may be left out: a class needs no judge.
 constexpr struct {
   const char *Number, *Kind;
   TmeEngineTable* TBook::*Table;
@@ -37,16 +38,13 @@ constexpr struct {
              {"JudgeNum", "Judge", &TBook::JudgesTable, &TBook::AdjustJudgeUse, true},
              {"ShowNum", "Show", &TBook::ShowTable, &TBook::AdjustShowUse},
              {"PointSystemNum", "Point System", &TBook::PointSystemsTable, &TBook::AdjustPointSystemUse},
-             {"CostNum", "Cost", &TBook::CostCategoriesTable, &TBook::AdjustCostCategoryUse}};
-
-void AdjustUse(TBook& book, int list, int delta) {
-  const auto adjust = Lists[list].AdjustUse;
-  (book.*adjust)(delta);
-}
+             {"CostNum", "Cost", &TBook::CostCategoriesTable, &TBook::AdjustCostCategoryUse},
+             {"UserNum", "Rider", &TBook::UserTable, nullptr}};
 
 bool IsVisit(const TDataSet& row) { return !row.FindField("AutoInc"); }
 
-// Calls `work` with each field that refers to a row of a list, and with the list's place in Lists.
+// Calls `work` with each field that refers to a row of a list, and with the list's place in Lists. The show and the
+// point system of a visit's results and costs are those of the visit.
 template <class F>
 void ForEachUse(const TDataSet& row, F work) {
   for (TField* field : row.Fields()) {
@@ -54,37 +52,28 @@ void ForEachUse(const TDataSet& row, F work) {
     const std::string_view plain = std::string_view(name).substr(0, name.find_last_not_of("0123456789") + 1);
     const auto* list = std::ranges::find_if(Lists, [&](const auto& one) { return plain.ends_with(one.Number); });
     if (list == std::end(Lists) || field->AsInteger() <= 0) continue;
-    const bool repeated = list->Table == &TBook::ShowTable && !IsVisit(row);  // results and costs have that of theirs
-    if (!repeated) work(*field, static_cast<int>(list - Lists));
+    const bool is_of_visit = list->Table == &TBook::ShowTable || list->Table == &TBook::PointSystemsTable;
+    if (!is_of_visit || IsVisit(row)) work(*field, static_cast<int>(list - Lists));
   }
 }
 
 }  // namespace
 
 void TUseChanges::AddRow(const TDataSet& row, int delta) {
-  const bool is_visit = IsVisit(row);
   ForEachUse(row, [&](const TField& field, int list) {
-    // The points of a result came from a system once. That keeps nobody from deleting it, but its number is taken.
-    const bool counts = is_visit || Lists[list].Table != &TBook::PointSystemsTable;
-    changes_[{list, static_cast<int>(field.AsInteger())}] += counts ? delta : 0;
-  });
-}
-
-bool TUseChanges::AreAhead(const TBook& book) const {
-  return std::ranges::any_of(changes_, [&](const auto& change) {
-    const auto& [list, number] = change.first;
-    return number > (book.*Lists[list].Table)->LastAutoIncValue();
+    changes_[{list, static_cast<int>(field.AsInteger())}] += delta;
   });
 }
 
 bool TUseChanges::Write(TBook& book) {
   book.ShowTable->CancelRange();
   for (const auto& [row, delta] : changes_) {
-    TmeEngineTable& table = *(book.*Lists[row.first].Table);
-    if (delta == 0) continue;
+    const auto& list = Lists[row.first];
+    TmeEngineTable& table = *(book.*list.Table);
+    if (delta == 0 || !list.AdjustUse) continue;
     if (table.FindKey({row.second}))
-      AdjustUse(book, row.first, delta);
-    else if (delta > 0 && row.second <= table.LastAutoIncValue())  // there was one
+      (book.*list.AdjustUse)(delta);
+    else if (delta > 0)
       deleted_.insert(row);
   }
   return deleted_.empty();
@@ -106,35 +95,58 @@ std::string TUseChanges::TakeOutDeleted(TDataSet& row) const {
   return names;
 }
 
+namespace {
+
+// While one lives, new rows get the numbers that are written into them.
+struct TOwnNumbers {
+  explicit TOwnNumbers(TDataCursor& table) : Table(table) { Table.SetSuppressAutoInc(true); }
+  ~TOwnNumbers() { Table.SetSuppressAutoInc(false); }
+  TDataCursor& Table;
+};
+
+}  // namespace
+
 bool TUseChanges::Restore(TBook& book) const {
   book.ShowTable->CancelRange();
   auto missing = changes_;
-  bool lost = false;
-  for (int list = 0; list < static_cast<int>(std::size(Lists)); ++list) {
-    TmeEngineTable& table = *(book.*Lists[list].Table);
-    for (table.First(); !table.Eof(); table.Next()) {
-      lost |= NameLostRow(table, Lists[list].Kind);
-      const std::pair row(list, static_cast<int>(table.Fields()[1]->AsInteger()));
+  bool restored = false;
+  for (int i = 0; i < static_cast<int>(std::size(Lists)); ++i) {
+    TmeEngineTable& table = *(book.*Lists[i].Table);
+    TField &name = *table.Fields()[0], &number = *table.Fields()[1];
+    TField* const counter = table.FindField("UsedNum");
+    const auto free_name = [&](int row) {
+      const std::string plain = Lists[i].Kind + (" " + std::to_string(row));
+      std::string free = plain;
+      for (int n = 2; !table.Lookup(name.FieldName(), {free}, name.FieldName()).empty(); ++n)
+        free = plain + " (" + std::to_string(n) + ")";
+      restored = true;
+      return free;
+    };
+    ForEachRow(table, [&] {
+      const std::pair row(i, static_cast<int>(number.AsInteger()));
       const auto used = changes_.find(row);
       const int count = used == changes_.end() ? 0 : used->second;
       missing.erase(row);
-      TField& counter = table.FieldByName("UsedNum");
-      if (counter.AsInteger() == count) continue;
+      if (!name.IsNull() && (!counter || counter->AsInteger() == count)) return;
+      const std::string known = name.IsNull() ? free_name(row.second) : name.AsString();
       table.Edit();
-      counter.SetAsInteger(count);  // not by a difference: a damaged one may be any number
+      name.SetAsString(known);
+      if (counter) counter->SetAsInteger(count);
+      table.Post();
+    });
+    const TOwnNumbers numbers(*table.Handle());
+    for (auto row = missing.lower_bound({i, 0}); row != missing.end() && row->first.first == i; ++row) {
+      const std::string free = free_name(row->first.second);
+      table.Append();
+      name.SetAsString(free);
+      number.SetAsInteger(row->first.second);
+      if (counter) counter->SetAsInteger(row->second);
+      if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
+      if (TField* wanted = table.FindField("WantPassword")) wanted->SetAsBoolean(false);
       table.Post();
     }
   }
-  for (const auto& [row, count] : missing) {
-    TmeEngineTable& table = *(book.*Lists[row.first].Table);
-    if (count == 0 && row.second <= table.LastAutoIncValue()) continue;  // a deleted one: nobody else gets its number
-    lost = true;
-    InsertNumbered(table, row.second, Lists[row.first].Kind, [&] {
-      table.FieldByName("UsedNum").SetAsInteger(count);
-      if (TField* own = table.FindField("CanDelete")) own->SetAsBoolean(true);
-    });
-  }
-  return lost;
+  return restored;
 }
 
 bool TBook::CanDeleteListRow(TDataSet& list) const {
@@ -144,19 +156,13 @@ bool TBook::CanDeleteListRow(TDataSet& list) const {
 }
 
 void TBook::DeleteListRow(TmeEngineTable& list) {
-  if (list.State() == dsBrowse && !list.IsEmpty()) RereadListRow(list);
+  if (list.State() == dsBrowse && !list.IsEmpty()) Reread(list);
   if (!CanDeleteListRow(list)) DatabaseError(LoadStr(txBeingUsed));
-  const TField& number = *list.Fields()[1];
-  const TVariant row = number.Value();
+  const TBookmark row = list.Bookmark();
   try {
-    Change([&] {
-      list.Edit();  // raises if it has been changed since
-      if (list.FieldByName("UsedNum").AsInteger() > 0) DatabaseError(LoadStr(txBeingUsed));
-      list.Cancel();
-      list.Delete();
-    });
-  } catch (...) {  // her second try is for the same row, not for the one behind it
-    Quietly([&] { list.Locate(number.FieldName(), {row}); });
+    Change([&] { list.Delete(); });
+  } catch (...) {  // the second try is for the same row, not for the one behind it
+    Quietly([&] { list.GotoBookmark(row); });
     throw;
   }
 }

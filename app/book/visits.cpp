@@ -1,48 +1,17 @@
 #include "app/book/quiet.h"
+#include "app/book/rows.h"
 #include "app/book/texts.h"
 #include "app/book/use_counters.h"
-#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
 
 namespace {
-
-// What a visit's rows consist of, besides the number that the table gives them: "UserNum;Date;ShowNum".
-std::string FieldsOf(const TDataSet& stored) {
-  std::string names;
-  for (const TField* field : stored.Fields())
-    if (field->FieldKind() == fkData && field->DataType() != ftAutoInc) names += field->FieldName() + ";";
-  names.pop_back();
-  return names;
-}
-
-int NumberOf(const TDataSet& row, const char* field) { return static_cast<int>(row.FieldByName(field).AsInteger()); }
-
-// The rows of the current visit as they are stored now; what shows follows.
-template <class F>
-void ReadAnew(TmeEngineTable& stored, F read) {
-  const TControlsDisabled quiet(stored);
-  stored.Refresh();
-  const TVariant place = stored.FieldByName("AutoInc").Value();
-  for (stored.First(); !stored.Eof(); stored.Next()) read();
-  stored.Locate("AutoInc", {place});  // unless another copy of the program has just deleted it
-}
 
 void Clear(TMemoryDataSet& rows) {
   const TControlsDisabled quiet(rows);
   rows.Open();
   rows.Cancel();
   while (!rows.IsEmpty()) rows.Delete();
-}
-
-template <class F>
-void ForEachRow(TDataSet& table, F work) {
-  std::vector<TBookmark> rows;
-  for (table.First(); !table.Eof(); table.Next()) rows.push_back(table.Bookmark());
-  for (const TBookmark& row : rows) {
-    table.GotoBookmark(row);
-    work();
-  }
 }
 
 }  // namespace
@@ -79,7 +48,7 @@ void TBook::NewVisit(TDateTime date, int show_num) {
 
 void TBook::ChangeVisit() {
   const TVariant result = ResultsTableAutoInc->Value();
-  RereadVisit();
+  Reread(*UserShowTable);
   StartVisit(UserShowTable->FieldValues(FieldsOf(*UserShowTable)), false);
   CopyRows(*ResultsTable, *VisitResultsTable, results_before_);
   CopyRows(*UserCostsTable, *VisitCostsTable, costs_before_);
@@ -88,14 +57,17 @@ void TBook::ChangeVisit() {
 
 void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before) {
   const std::string fields = FieldsOf(stored);
-  const TControlsDisabled quiet(rows);
-  ReadAnew(stored, [&] {
+  const TControlsDisabled quiet(rows), quiet_too(stored);
+  const TBookmark place = stored.Bookmark();
+  stored.Refresh();
+  for (stored.First(); !stored.Eof(); stored.Next()) {
     const int number = NumberOf(stored, "AutoInc");
     rows.Append();
     rows.SetFieldValues(fields, before[number] = stored.FieldValues(fields));
     rows.FieldByName("StoredNum").SetAsInteger(number);
     rows.Post();
-  });
+  }
+  if (stored.BookmarkValid(place)) stored.GotoBookmark(place);
   rows.First();
 }
 
@@ -103,8 +75,7 @@ void TBook::VisitRowNew(TDataSet* table) {
   for (const char* field : {"UserNum", "Date", "ShowNum"})
     table->FieldByName(field).Assign(VisitTable->FieldByName(field));
   if (table != VisitResultsTable) return;
-  const bool is_to_come = VisitTable->FieldByName("Date").AsDateTime() > Today();  // she has only paid the fee
-  table->FieldByName("Place").SetAsInteger(is_to_come ? 0 : 1);
+  table->FieldByName("Place").SetAsInteger(1);
   table->FieldByName("NumRiders").SetAsInteger(1);
 }
 
@@ -159,7 +130,7 @@ int TBook::StoreVisit(TUseChanges& uses) {
     UserShowTable->Post();
   } else {
     if (!there || UserShowTableShowNum->Value() != VisitTable->FieldByName("ShowNum").Value()) {
-      new_visit_ = true;  // if she saves it again
+      new_visit_ = true;  // when it is saved again
       throw EBookGone(LoadStr(txVisitGoneButWritten));
     }
     StoreChanges(*UserShowTable, visit_before_, visit, uses);
@@ -169,23 +140,12 @@ int TBook::StoreVisit(TUseChanges& uses) {
   return result;
 }
 
-// Writes what differs between the two into the current row. All else there may be another copy's. Where that has
-// changed the same, she is told, and `before` is then what she has been told of: saved once more, hers counts.
+// Where both copies of the program have changed the same, this one is told, and saved once more its own counts.
 void TBook::StoreChanges(TmeEngineTable& stored, TVariants& before, const TVariants& after, TUseChanges& uses) {
   if (after == before) return;
-  const std::vector<TField*> fields = stored.GetFieldList(FieldsOf(stored));
   stored.Edit();
   uses.AddRow(stored, -1);
-  bool both = false;
-  for (std::size_t i = 0; i < fields.size(); ++i) {
-    if (after[i] == before[i]) continue;
-    if (const TVariant there = fields[i]->Value(); there != before[i] && there != after[i]) {
-      before[i] = there;
-      both = true;
-    }
-    fields[i]->SetValue(after[i]);
-  }
-  if (both) throw EBookGone(Format(LoadStr(txBothChanged), NameOfRow(stored)));
+  if (!WriteChanges(stored, before, after)) throw EBookGone(Format(LoadStr(txBothChanged), NameOfRow(stored)));
   uses.AddRow(stored, 1);
   stored.Post();
 }
@@ -237,29 +197,21 @@ int TBook::StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, TRows& before
 // --- Deleting --------------------------------------------------------------------------------------------------------
 
 // Those that the table shows.
-void TBook::DeleteRows(TmeEngineTable& table, TUseChanges* uses) {
+void TBook::DeleteRows(TmeEngineTable& table, TUseChanges& uses) {
   ForEachRow(table, [&] {
-    if (uses) uses->AddRow(table, -1);
+    uses.AddRow(table, -1);
     table.Delete();
   });
 }
 
-std::vector<TVariants> TBook::ReadVisit() {
-  std::vector<TVariants> rows;
-  for (TmeEngineTable* table : {ResultsTable, UserCostsTable})
-    ReadAnew(*table, [&] { rows.push_back(table->FieldValues("AutoInc;" + FieldsOf(*table))); });
-  return rows;
-}
-
-void TBook::DeleteCurrentVisit(const std::vector<TVariants>* seen) {
-  RereadVisit();
+void TBook::DeleteCurrentVisit() {
+  Reread(*UserShowTable);
   Change([&] {
-    if (seen && ReadVisit() != *seen) throw EBookGone(LoadStr(txRowChanged));
     TUseChanges uses;
     const TVariants visit = UserShowTable->FieldValues("UserNum;Date");
     for (TmeEngineTable* table : {ResultsTable, UserCostsTable}) {
       table->SetRange(visit, visit);
-      DeleteRows(*table, &uses);
+      DeleteRows(*table, uses);
     }
     uses.AddRow(*UserShowTable, -1);
     UserShowTable->Delete();
@@ -268,17 +220,15 @@ void TBook::DeleteCurrentVisit(const std::vector<TVariants>* seen) {
 }
 
 void TBook::DeleteCurrentUser() {
-  RereadUser();
+  Reread(*UserTable);
   CloseWindows(false);
   Change([&] {
     TUseChanges uses;
     const TVariants user = {UserNum()};
-    for (TmeEngineTable* table : {ResultsTable, UserCostsTable, UserShowTable}) {
+    for (TmeEngineTable* table : TablesOfUsers()) {
       table->SetRange(user, user);
-      DeleteRows(*table, &uses);
+      DeleteRows(*table, uses);
     }
-    DeleteRows(*JournalTable, nullptr);
-    DeleteRows(*PhotoTable, nullptr);
     UserTable->Delete();
     uses.Write(*this);
   });

@@ -45,16 +45,6 @@ class TVisitsTest : public TBookTest {
   }
 };
 
-TEST_F(TVisitsTest, WhoHasOnlyPaidTheFeeHasNotWonYet) {
-  const TFixedClock december(EncodeDate(2004, 12, 29));
-  for (const auto& [day, place] : {std::pair{EncodeDate(2004, 12, 29), 1}, {EncodeDate(2005, 1, 2), 0}}) {
-    book->NewVisit(day, 1);
-    book->VisitResultsTable->Insert();
-    EXPECT_EQ(book->VisitResultsTable->FieldByName("Place").AsInteger(), place);
-    book->CancelVisit();
-  }
-}
-
 TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
   const std::string before = Stored();
   EXPECT_FALSE(book->HasVisit(EncodeDate(2004, 5, 8)));
@@ -234,7 +224,7 @@ TEST_F(TVisitsTest, OthersChangesMeanwhileStay) {
   });
   book->SaveVisit();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
-  EXPECT_EQ(book->ResultsTableClassName->AsString(), "Barrels") << "the one that she has changed";
+  EXPECT_EQ(book->ResultsTable->FieldByName("ClassName").AsString(), "Barrels") << "the one that she has changed";
   EXPECT_EQ(book->ResultsTable->FieldValues("Place;NumRiders;JudgeNum6;PrizeMoney"),
             (TVariants{2, 9, 3, TCurrency(500)}));
   EXPECT_FALSE(book->UserShowTableOneJudgePerClass->AsBoolean());
@@ -406,52 +396,37 @@ TEST_F(TVisitsTest, WhatIsGoneTakesNothingWithIt) {
   EXPECT_EQ(Stored(), before);
 }
 
-// Nobody could open such a page, and no deletion would remove it.
-TEST_F(TVisitsTest, NobodyWritesForARiderWhoIsGone) {
-  struct TShared {
-    std::atomic<int> Asked, Answered, Refused;
-  };
-  const TSharedMemory<TShared> shared;
-  book.reset();
-  Sessions().CloseAll();
-  TWorker worker([&] {
-    TTestBook& other = *new TTestBook(folder.Native);
-    other.UserTable->FindKey({"Anna"});
-    for (;;) {
-      while (shared->Answered == shared->Asked) usleep(1000);
-      const std::string error = ErrorOf([&] { other.DeleteCurrentUser(); });
-      shared->Refused += error ==
-                         "Another copy of Paddora is writing in this book just now.\r\nPlease try again in a moment, "
-                         "or save what is being written there.";
-      ++shared->Answered;
-    }
-  });
-  const auto let_her_be_deleted = [&] {
-    ++shared->Asked;
-    while (shared->Answered != shared->Asked) usleep(1000);
-  };
-  Open();
-  GoTo("Anna");
+// Both have the same page open. Nobody waits, and whoever is slower hears of it and loses nothing.
+TEST_F(TVisitsTest, APageIsWrittenInTwoCopies) {
   TmeEngineTable& journal = *book->JournalTable;
-  const auto write = [&](int day, const char* text) {
-    journal.Insert();
-    book->Set(journal, {{"UserNum", 1}, {"Date", Day(5, day)}, {"Memo", text}});
+  const auto begin = [&](const char* text) {
+    journal.Edit();
+    book->Set(journal, {{"Memo", text}});
   };
-  write(8, "rain");
-  journal.BeforePost = [&](TDataSet*) { let_her_be_deleted(); };
-  book->PostUserRow(journal);
-  journal.BeforePost = nullptr;
-  EXPECT_EQ(shared->Refused, 1);
-  EXPECT_EQ(Rows("Users") * 10 + Rows("Journal"), 21);
-
-  write(9, "sun");
-  let_her_be_deleted();
-  EXPECT_EQ(shared->Refused, 1);
-  book->Windows.clear();
-  EXPECT_EQ(ErrorOf([&] { book->PostUserRow(journal); }), LoadStr(txUserGone));
-  EXPECT_EQ(journal.State(), dsInsert);
+  const auto error = [&] { return ErrorOf([&] { book->PostRow(journal); }); };
+  book->Insert(journal, {{"UserNum", 1}, {"Date", Day(5, 8)}, {"Memo", "rain"}});
+  begin("sun");
+  Meanwhile([](TTestBook& other) {
+    other.JournalTable->Edit();
+    other.Set(*other.JournalTable, {{"Memo", "snow"}});
+    other.PostRow(*other.JournalTable);
+  });
+  EXPECT_EQ(error(), LoadStr(txRowChanged));
+  EXPECT_EQ(journal.State(), dsEdit);
   EXPECT_EQ(book->JournalTableMemo->AsString(), "sun");
-  EXPECT_EQ(book->Windows, "");
+  EXPECT_EQ(error(), "no error");
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "sun");
+
+  begin("fog");
+  Meanwhile([](TTestBook& other) { other.JournalTable->Delete(); });
+  EXPECT_EQ(error(), LoadStr(txRowChanged));
+  EXPECT_EQ(error(), "no error");
+  EXPECT_EQ(Rows("Journal"), 1);
+
+  begin("hail");  // nobody could open such a page, and no deletion would remove it
+  Meanwhile([](TTestBook& other) { other.DeleteCurrentUser(); });
+  EXPECT_EQ(error(), LoadStr(txUserGone));
+  EXPECT_EQ(book->JournalTableMemo->AsString(), "hail");
   journal.Cancel();
   EXPECT_EQ(Rows("Users") * 10 + Rows("Journal"), 10);
 }

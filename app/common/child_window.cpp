@@ -3,81 +3,112 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
-#include "platform/core/clock.h"
-#include "platform/core/files.h"
+#include "controls/chrome/focus_image.h"
+#include "controls/richedit/db_rich_edit.h"
+#include "platform/core/ini_file.h"
 #include "platform/core/published.h"
-#include "platform/core/resources.h"
 #include "platform/data/data_source.h"
+#include "platform/ui/action.h"
 #include "platform/ui/application.h"
 #include "platform/ui/session_end.h"
-#include "platform/ui/timer.h"
-#include "platform/widgets/rich_edit.h"
 
 PUBLISHED(TWritingForm) {
-  COMPONENT(DataSource1);
-  HANDLER(FormCloseQuery);
-  HANDLER(FormClose);
-  HANDLER(ExitBtnClick);
+  COMPONENTS(DataSource1, NewBtn, EditBtn, DelBtn, SaveBtn, CancelBtn, ExitBtn, PrevBtn, NextBtn, DataSetInsert1,
+             DataSetEdit1, DataSetDelete1, DataSetPost1, DataSetCancel1);
+  HANDLERS(FormCloseQuery, FormClose, DataSetEdit1Execute, DataSetPost1Execute, DataSetCancel1Execute, PrevBtnClick,
+           ExitBtnClick, TextKeyPress);
 }
 
-static constexpr int KeepingTime = 30'000;  // milliseconds
-
 void TWritingForm::Open() {
-  static TRef<TWritingForm> open;
-  // When the desktop has gone, the toolkit ends the program on the spot. This runs before the book closes.
-  [[maybe_unused]] static const int kept = std::atexit([] {
-    if (open) Quietly([] { open->PutAside(); });
-  });
-  open = this;
+  unsaved_.emplace(Name()).OnWrite = [this](TMemIniFile& rows) { WriteUnsaved(rows); };
+  Rows().Refresh();  // another copy of the program may have added rows
   MainWindow->PlaceChildWindow(*this);
   Show();
   SetFocus();
-  auto* keeper = new TTimer(this);
-  keeper->SetInterval(KeepingTime);
-  keeper->OnTimer = [this, keeper](TObject*) {
-    const std::int64_t began = TickCount();
-    Quietly([this] { PutAside(); });
-    keeper->SetInterval(std::max(KeepingTime, 50 * static_cast<int>(TickCount() - began)));  // photos take long
-  };
-  Post(this, [this] { TakeUpUnsaved(); });  // riders may be changing just now
+  Post(this, [this] { TakeUpUnsaved(); });  // not before a change of riders is complete
 }
 
-void TWritingForm::PutAsideOrForget() {
-  if (NobodyToAsk() || DataModule1->IsAway())  // she was told to copy it, and to start Paddora again
-    Quietly([this] { PutAside(); });
-  else
-    ForgetUnsaved();
-}
-
-void TWritingForm::WaitForRepair() {
-  if (!Writing()) return;
-  PutAside();
-  unsaved_file_.reset();
-  Quietly([this] { DataSource1->DataSet()->Cancel(); });  // the row that shows then may be damaged
-}
-
+TDataSet& TWritingForm::Rows() const { return *DataSource1->DataSet(); }
 bool TWritingForm::Writing() const { return DataSource1->State() == dsEdit || DataSource1->State() == dsInsert; }
 
-// The user's number is in every new row.
-bool TWritingForm::Differs(const TField* but_for) {
-  TDataSet& table = *DataSource1->DataSet();
-  try {
-    table.DataEvent(deUpdateRecord);
-  } catch (const Exception&) {
-    return true;  // something was typed that does not fit
-  }
-  return std::ranges::any_of(table.Fields(), [&](const TField* field) {
-    return field != but_for && field->FieldName() != "UserNum" && field->Value() != field->OldValue();
-  });
+void TWritingForm::EnableCommands() {
+  if (!DataSource1->DataSet()) return;  // the program ends
+  const bool focused = ContainsFocus(), browsing = Rows().State() == dsBrowse;
+  DataSetInsert1->SetEnabled(browsing);
+  for (TAction* action : {DataSetEdit1, DataSetDelete1}) action->SetEnabled(browsing && !Rows().IsEmpty());
+  for (TAction* action : {DataSetPost1, DataSetCancel1}) action->SetEnabled(Writing());
+  ExitBtn->SetEnabled(browsing);
+  PrevBtn->SetEnabled(browsing && Rows().RecNo() > 1);
+  NextBtn->SetEnabled(browsing && Rows().RecNo() < Rows().RecordCount());
+  if (focused && !ContainsFocus()) SetFocus();  // the focused button has gone grey
 }
 
-bool TWritingForm::Settle() {
-  if (!Writing()) return true;
-  const int answer = NobodyToAsk() || !Changed() ? mrNo : AskToSave();
-  if (answer == mrYes) SaveRow();
+void TWritingForm::PrevBtnClick(TObject* sender) {
+  const TBusyCursor busy;
+  Rows().MoveBy(dynamic_cast<TComponent&>(*sender).Tag() == 1 ? 1 : -1);
+}
+
+void TWritingForm::TextKeyPress(TObject*, char& key) {
+  if (key == VK_ESCAPE) key = 0;
+}
+
+void TWritingForm::NewRow() {
+  DataModule1->CheckCanWrite();
+  DataModule1->Reread(*DataModule1->UserTable);
+  Rows().Insert();
+}
+
+void TWritingForm::WriteOn() {
+  TextEdit().SetSelection(TextEdit().TextLength(), 0);
+  TextEdit().SetFocus();
+}
+
+void TWritingForm::DataSetEdit1Execute(TObject*) {
+  Rows().Edit();
+  WriteOn();
+}
+
+void TWritingForm::SaveRow() {
+  const TBusyCursor busy;
+  DataModule1->PostRow(Rows());
+  unsaved_->Forget();
+  TextEdit().SetFocus();
+}
+
+void TWritingForm::CancelRow() {
+  unsaved_->Forget();
+  Rows().Cancel();
+  NewBtn->SetFocus();
+}
+
+void TWritingForm::PutAside() {
+  if (!Writing()) return;
+  unsaved_->PutAside();
+  Rows().Cancel();
+}
+
+bool TWritingForm::Changed() {
+  Quietly([this] { Rows().DataEvent(deUpdateRecord); });  // writes what is being typed into its field
+  return Rows().Modified();
+}
+
+void TWritingForm::FormCloseQuery(TObject*, bool& can_close) {
+  if (!Writing()) return;
+  if (NobodyToAsk()) return Quietly([this] { PutAside(); });
+  const int answer = Changed() ? AskToSave() : static_cast<int>(mrNo);
+  try {
+    if (answer == mrYes) SaveRow();
+  } catch (const EDatabaseError& error) {
+    Tell(error.what());
+  }
   if (answer == mrNo) CancelRow();
-  if (Writing()) WriteOn();
-  return !Writing();
+  can_close = !Writing();
+  if (!can_close) TextEdit().SetFocus();
+}
+
+void TWritingForm::DataSetCancel1Execute(TObject* sender) {
+  bool settled = false;
+  FormCloseQuery(sender, settled);
 }
 
 void TWritingForm::FormClose(TObject*, TCloseAction& action) {
@@ -85,48 +116,28 @@ void TWritingForm::FormClose(TObject*, TCloseAction& action) {
   MainWindow->ChildWindowClosed();
 }
 
-void TWritingForm::ExitBtnClick(TObject*) { Close(); }
+// --- What was not saved ----------------------------------------------------------------------------------------------
 
-bool TWritingForm::ChangesText(const TCustomRichEdit& text, int key, TShiftState shift) {
-  const bool ctrl = shift == TShiftState{ssCtrl}, erases = key == VK_DELETE || (ctrl && key == 'X');
-  const bool pastes = (ctrl && key == 'V') || (shift.Has(ssShift) && key == VK_INSERT);
-  const bool steps = ctrl && ((key == 'Z' && text.CanUndo()) || (key == 'Y' && text.CanRedo()));
-  return erases || (pastes && text.CanPaste()) || steps;
+void TWritingForm::WriteUnsaved(TMemIniFile& rows) {
+  if (!Writing() || !Changed()) return;
+  if (Rows().State() == dsEdit) WriteRow(rows, "Before", Rows(), [](const TField& field) { return field.OldValue(); });
+  WriteRow(rows, "After", Rows(), [](const TField& field) { return field.Value(); });
 }
 
-namespace {
-
-template <class F>
-bool Attempt(TDataSource& source, F change) {
-  TDataSet& table = *source.DataSet();
-  const bool writing = table.State() != dsBrowse;
-  try {
-    const TBusyCursor busy;
-    DataModule1->CheckCanWrite();
-    if (!writing) DataModule1->RereadUser();
-    change(table);
-    return true;
-  } catch (const EDatabaseError& error) {
-    if (!writing) {
-      Quietly([&] { table.Cancel(); });   // a row whose text cannot be read has been begun all the same
-      Quietly([&] { table.Refresh(); });  // to what another copy has made of it
-    }
-    Tell(error.what());
-    return false;
-  }
-}
-
-}  // namespace
-
-bool TWritingForm::NewRow() {
-  return Attempt(*DataSource1, [](TDataSet& table) { table.Insert(); });
-}
-bool TWritingForm::EditRow() {
-  return Attempt(*DataSource1, [](TDataSet& table) { table.Edit(); });
-}
-bool TWritingForm::DeleteRow() {
-  return Attempt(*DataSource1, [](TDataSet& table) { table.Delete(); });
-}
-bool TWritingForm::PostRow() {
-  return Attempt(*DataSource1, [](TDataSet& table) { DataModule1->PostUserRow(table); });
+// Unsaved work goes on in the row that it changed. Where that row is gone or has other contents, a new row takes it up.
+void TWritingForm::TakeUpUnsaved() {
+  TMemIniFile rows("");
+  if (Writing() || !unsaved_->TakeUp(rows)) return;
+  const auto is_same = [&](const TField* field) { return field->Value() == ReadField(rows, "Before", *field); };
+  bool found = false;
+  if (rows.SectionExists("Before"))
+    for (Rows().First(); !found && !Rows().Eof();)
+      if (found = std::ranges::all_of(Rows().Fields(), is_same); !found) Rows().Next();
+  if (found)
+    Rows().Edit();
+  else
+    NewRow();
+  for (TField* field : Rows().Fields()) field->SetValue(ReadField(rows, "After", *field));
+  WriteOn();
+  Tell(txUnsaved);
 }

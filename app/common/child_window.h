@@ -1,11 +1,15 @@
 #pragma once
 
+#include <optional>
+
 #include "app/common/unsaved_files.h"
 #include "platform/ui/form.h"
 
-class TCustomRichEdit;
+class TAction;
+class TDataSet;
 class TDataSource;
-class TField;
+class TmeFocusImage;
+class TwwDBRichEdit;
 
 // A window inside the main one in which a rider writes rows of one table, one at a time: the journal, the album.
 class TWritingForm : public TForm {
@@ -14,47 +18,40 @@ class TWritingForm : public TForm {
   using TForm::TForm;
 
   TDataSource* DataSource1 = nullptr;
+  TmeFocusImage *NewBtn = nullptr, *EditBtn = nullptr, *DelBtn = nullptr, *SaveBtn = nullptr, *CancelBtn = nullptr,
+                *ExitBtn = nullptr, *PrevBtn = nullptr, *NextBtn = nullptr;
+  TAction *DataSetInsert1 = nullptr, *DataSetEdit1 = nullptr, *DataSetDelete1 = nullptr, *DataSetPost1 = nullptr,
+          *DataSetCancel1 = nullptr;
 
-  void FormCloseQuery(TObject*, bool& can_close) { can_close = Settle(); }
+  // Asks whether to save what has been written. The window stays open with all of it when saving fails, or when the
+  // rider answers neither Yes nor No.
+  void FormCloseQuery(TObject*, bool& can_close);
   void FormClose(TObject*, TCloseAction& action);
-  void ExitBtnClick(TObject*);
+  void DataSetEdit1Execute(TObject*);
+  void DataSetPost1Execute(TObject*) { SaveRow(); }
+  void DataSetCancel1Execute(TObject*);  // asks the same
+  void PrevBtnClick(TObject* sender);
+  void ExitBtnClick(TObject*) { Close(); }
+  void TextKeyPress(TObject*, char& key);  // drops Escape, which would take back all that was written
 
   bool Writing() const;
-
-  // Gives it up without a question.
-  virtual void CancelRow() = 0;
-
-  // What is being written cannot be saved before the book is repaired. It is taken up when the window opens again.
-  void WaitForRepair();
+  void CancelRow();  // gives up what is being written, without a question
+  void PutAside();   // what is being written waits until the window is opened again; raises EFileError
 
  protected:
-  void Open();                                    // in its place, with the focus
-  bool Differs(const TField* but_for = nullptr);  // a field of what is being written, from what is stored
-  virtual bool Changed() { return Differs(); }    // only then it needs a question
-  virtual void SaveRow() = 0;                     // says what keeps it from that
-  virtual void WriteOn() {}  // the focus goes back to what is being written, away from the button that asked
+  virtual TwwDBRichEdit& TextEdit() = 0;  // in which the rider writes
 
-  // What is being written when the program has to end waits in a file (app/common/unsaved_files.h) for the next time
-  // that she opens the window. The end may be sudden: PutAside asks the tables nothing. It is called now and then while
-  // she writes, too, for the power may fail.
-  virtual void PutAside() = 0;
-  virtual void TakeUpUnsaved() = 0;
-  void PutAsideOrForget();  // what is given up: nobody could be asked about it, or she has decided
-  void ForgetUnsaved() { ForgetUnsavedFile(unsaved_file_); }
+  void Open();  // shows the window in its place, with what waits from another time
+  TDataSet& Rows() const;
+  void NewRow();
+  virtual void SaveRow();  // raises the reason when the row cannot be stored
+  void EnableCommands();
 
-  // Asks whether to save what is being written. False: it is still being written, with every word of it, since she goes
-  // on or it cannot be saved.
-  bool Settle();
+ private:
+  bool Changed();  // true: something was written since the edit began
+  void WriteOn();  // puts the caret behind the text
+  void WriteUnsaved(TMemIniFile& rows);
+  void TakeUpUnsaved();
 
-  // False: it failed, and the rider has been told why. Another copy of the program may have deleted her: then the
-  // window is gone too.
-  bool NewRow();
-  bool EditRow();
-  bool DeleteRow();
-  bool PostRow();  // the text stays open then, so that it can be copied
-
-  // Delete, cut, paste, undo and redo: they change the text without a character.
-  static bool ChangesText(const TCustomRichEdit& text, int key, TShiftState shift);
-
-  TUnsavedFile unsaved_file_;  // where what is being written was taken up from, or put aside
+  std::optional<TUnsavedWork> unsaved_;  // while the window is open
 };

@@ -11,10 +11,7 @@
 #include "platform/data/guards.h"
 #include "platform/ui/application.h"
 
-PUBLISHED(TDataModule1) {
-  COMPONENT(ImageList1);
-  COMPONENT(Ribbons);
-}
+PUBLISHED(TDataModule1) { COMPONENTS(ImageList1, Ribbons); }
 
 TDataModule1* DataModule1 = nullptr;
 
@@ -30,11 +27,11 @@ TDataModule1::~TDataModule1() {
 
 namespace {
 
-// An old book that was copied beside or into a new one, from a machine where letter case does not count.
+// Two books lie in one folder when an old one was copied there from a machine where letter case does not count.
 void CheckForTwoBooks() {
   const auto check = [](const std::string& folder, std::vector<std::string> twins) {
     std::string names;
-    constexpr std::size_t most = 6;  // the advice stands below them
+    constexpr std::size_t most = 6;  // names, so that the advice below them stays in sight
     if (twins.size() > most) twins.resize(most), twins.push_back("...");
     for (const std::string& name : twins) names += (names.empty() ? "" : ", ") + name;
     if (!names.empty()) DatabaseError(Format(LoadStr(txTwoBooks), folder, names));
@@ -53,7 +50,7 @@ void TDataModule1::OpenBook() {
 }
 
 bool TDataModule1::Repair() {
-  TFirstError errors;  // where one table cannot be written, others have lost something all the same
+  TFirstError errors;  // losses are told also when one table cannot be written
   errors([&] {
     const TBusyCursor busy;
     RepairAllTables();

@@ -12,13 +12,10 @@ class TDataModule1 : public TBook {
   explicit TDataModule1(TComponent* owner);  // reads the description; nothing is opened yet
   ~TDataModule1() override;
 
-  void OpenBook();  // that in DataDir. Raises when there seem to be two: nothing is opened then
-  bool Repair();    // RepairAllTables, for one who waits. False: it has been said what is lost
+  void OpenBook();  // opens the book in DataDir; raises, and opens nothing, when there seem to be two
+  bool Repair();    // RepairAllTables, which tells what is lost; false: something is
 
   TImageList *ImageList1 = nullptr, *Ribbons = nullptr;  // buttons and menus; the ribbons of places 1 to 8
-
-  // Rider and day: who has only looked at something else comes back to the page, and to the visit, that she has left.
-  TVariants LeftPage, LeftVisit;
 
  protected:
   void ListUser() override;

@@ -8,7 +8,7 @@ class TForm;
 class TMainWindow {
  public:
   virtual std::string Reader() const = 0;  // whose book is open; empty: nobody's
-  virtual void ReaderGone() = 0;           // she was deleted, here or in another copy of the program
+  virtual void ReaderGone() = 0;           // the rider was deleted, here or in another copy of the program
   virtual void ListUser() = 0;             // the current row of Users gets its entry in the users menu
 
   // Closes the journal, the photo album and the show results; what is being written in them is saved or not, as the
@@ -17,8 +17,8 @@ class TMainWindow {
   virtual void ReopenChildWindows() = 0;
 
   virtual TForm& ChildOwner() = 0;                   // owns the windows inside
-  virtual void PlaceChildWindow(TForm& window) = 0;  // makes it one: in the middle of what the tool bar leaves
-  virtual void ClearBackground() = 0;                // until that one is closed
+  virtual void PlaceChildWindow(TForm& window) = 0;  // puts it inside, in the middle below the tool bar
+  virtual void ClearBackground() = 0;                // until the album is closed
   virtual void ChildWindowClosed() = 0;
 
  protected:

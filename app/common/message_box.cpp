@@ -3,26 +3,17 @@
 #include "app/common/settings.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
-#include "platform/core/clock.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
-#include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/input.h"
-#include "platform/ui/menu.h"
 
 PUBLISHED(TMsgForm) {
-  COMPONENT(MsgLabel);
-  COMPONENT(OkBtn);
-  COMPONENT(YesBtn);
-  COMPONENT(CancelBtn);
-  COMPONENT(NoBtn);
-  COMPONENT(AbortBtn);
-  HANDLER(OkBtnClick);
-  HANDLER(CancelBtnClick);
+  COMPONENTS(MsgLabel, OkBtn, YesBtn, CancelBtn, NoBtn, AbortBtn);
+  HANDLERS(OkBtnClick, CancelBtnClick);
 }
 
 bool Ask(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}) == mrYes; }
@@ -30,15 +21,6 @@ bool Ask(TTextNumber question) { return Ask(LoadStr(question)); }
 bool AskToDelete(const std::string& question) { return TMsgForm::ShowMsg(question, {mbYes, mbNo}, mrYes) == mrYes; }
 bool AskToDelete(TTextNumber question) { return AskToDelete(LoadStr(question)); }
 int AskToSave() { return TMsgForm::ShowMsg(LoadStr(txSaveChanges), {mbYes, mbNo}, mrNo); }
-
-bool MeansDayToCome(TDateTime date) {
-  return TMsgForm::ShowMsg(Format(LoadStr(txStillToCome), DateToStr(date)), {mbYes, mbCancel}, mrYes) == mrYes;
-}
-
-bool MeansDay(TDateTime date) {
-  constexpr int weeks = 60;  // days
-  return date <= Today() + weeks || MeansDayToCome(date);
-}
 
 void Tell(const std::string& notice) { TMsgForm::ShowMsg(notice, {mbOk}); }
 void Tell(TTextNumber notice) { Tell(LoadStr(notice)); }
@@ -56,11 +38,11 @@ int TMsgForm::ShowMsg(const std::string& text, TMsgButtons buttons, TModalResult
   form->buttons_ = buttons;
   form->ShowText(text);
   form->ShowButtons(destroys);
-  Beep();  // who types from paper hears that what she types goes nowhere
+  Beep();
   return form->ShowModal();
 }
 
-// Without a button for it, Escape is the close box.
+// Escape closes a box in which no button takes it.
 bool TMsgForm::DialogKey(int key, TShiftState shift) {
   if (inherited::DialogKey(key, shift)) return true;
   if (key == VK_ESCAPE) Close();
@@ -96,7 +78,7 @@ void TMsgForm::ShowButtons(TModalResult destroys) {
   SetLettersPressButtons(positive && negative && destroys == mrNone);
   if (destroys != mrNo) return;
   NoBtn->SetCancel(false);
-  NoBtn->SetCaption(StripHotkey(NoBtn->Caption()));  // Alt+N is New everywhere else
+  NoBtn->SetCaption(StripHotkey(NoBtn->Caption()));  // Alt+N is New in the window behind
 }
 
 void TMsgForm::OkBtnClick(TObject*) { SetModalResult(buttons_.Has(mbYes) ? mrYes : mrOk); }

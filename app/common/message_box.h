@@ -3,7 +3,6 @@
 #include <string>
 
 #include "app/book/texts.h"
-#include "platform/core/datetime.h"
 #include "platform/ui/form.h"
 
 class TfcLabel;
@@ -18,22 +17,17 @@ using TMsgButtons = TSet<TMsgButton>;
 bool Ask(const std::string& question);  // Yes and No; the close box and Escape are No
 bool Ask(TTextNumber question);
 
-// The answer that destroys never stands in front, and what is typed on by somebody who has not read the question leads
-// to none (platform/ui/doorman.h): it takes Alt with its letter, an arrow key or the mouse.
+// An answer by which something is lost is never the one that Enter or Escape gives. Neither Tab nor a plain letter
+// leads to it: it takes Alt with its letter, Left or Right, or the mouse.
 
-// Whether something goes: a row, a picture, a rider with all she has.
+// Whether something goes: a row, a picture, a rider with the whole book.
 bool AskToDelete(const std::string& question);
 bool AskToDelete(TTextNumber question = txDelete);
 
-// "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box mean "go on", nothing is lost.
+// "Do you want to save your changes?" mrYes, mrNo, or mrCancel: Escape and the close box leave everything as it is.
 int AskToSave();
 
-// Asks about a day that is still to come. There is no No: the Alt+N of her next page would press it. Offer the same day
-// again if she does not mean it, not the one a year before: it lends its year to the "6/14" that she types there.
-bool MeansDayToCome(TDateTime date);
-bool MeansDay(TDateTime date);  // for a new page: asks only if it is weeks ahead, the other days she means
-
-void Tell(const std::string& notice);  // Ok. What is typed on must not reach the field that the notice is about
+void Tell(const std::string& notice);  // Ok
 void Tell(TTextNumber notice);
 
 void SaveSettingsOrTell();  // says why they could not be saved

@@ -15,7 +15,7 @@ struct PictureFiles : testing::Test {
   PictureFiles() {
     SetProgramFile(folder + "paddora");
     FindFolders();
-    PreparePictureDir();
+    ForceDirectories(PictureDir);
   }
   ~PictureFiles() override {
     SetProgramFile("");
@@ -29,18 +29,10 @@ TEST_F(PictureFiles, OfEarlierVersionsAreFound) {
   EXPECT_EQ(PictureFileOf("\xFF"
                           "Fl\xFCgel.jpg"),
             PictureDir + "Fl\xC3\xBCgel.jpg");
-  EXPECT_EQ(PictureFileOf("C:\\BitMaps\\Fox.BMP"), "C:\\BitMaps\\Fox.BMP");
   EXPECT_EQ(PictureFileOf("D:\\Camera\\Star.BMP"), "D:\\Camera\\Star.BMP") << "another picture";
   WriteFile(folder + "Star.BMP", "another one");
   EXPECT_EQ(PictureFileOf(folder + "Star.BMP"), folder + "Star.BMP");
   EXPECT_EQ(PictureFileOf(""), "");
-}
-
-TEST_F(PictureFiles, TheFolderOfACdIsMadeWritable) {
-  using std::filesystem::perms;
-  std::filesystem::permissions(PictureDir, perms::owner_read | perms::owner_exec);
-  PreparePictureDir();
-  EXPECT_EQ(std::filesystem::status(PictureDir).permissions(), perms::owner_all);
 }
 
 }  // namespace

@@ -33,8 +33,8 @@ void Repeat(const TCustomIniFile& before, const TCustomIniFile& after, TCustomIn
 std::string FileName() { return DataDir + "Paddora.INI"; }
 
 bool CanRead(const std::string& file) {
-  if (LeadsOutside(file)) return false;  // settings that somebody else has put there
-  constexpr int most = 10'000'000;       // a friend's book must not keep her waiting
+  if (LeadsOutside(file)) return false;  // a link may have come with somebody else's book
+  constexpr int most = 10'000'000;       // bytes; a larger file is none of settings, and takes long to read
   try {
     // A file that was cut off by a crash may hold nothing but zeros. Settings have none.
     return !FileExists(file) || (TFileStream(file, fmOpenRead).Size() < most && ReadFile(file).find('\0') == file.npos);

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "platform/core/ini_file.h"
 
@@ -16,6 +17,7 @@ extern bool SoundOn;             // a gallop at the start
 // "Paddora.INI" in DataDir, from the splash until the main window is gone. What is written stays in memory until
 // SyncSettings, which the end of the program calls too.
 extern std::unique_ptr<TMemIniFile> SettingsFile;
+inline constexpr std::string_view Backgrounds = "TMainForm";  // the section with the users' pictures, by their names
 
 void FindFolders();  // sets the three folders; nothing is created
 

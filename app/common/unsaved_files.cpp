@@ -1,83 +1,77 @@
 #include "app/common/unsaved_files.h"
 
+#include <vector>
+
+#include "app/common/data_module.h"
 #include "app/common/settings.h"
-#include "platform/core/files.h"
-#include "platform/core/text.h"
 
 namespace {
 
-constexpr const char* Prefix = "Unsaved-";
+std::string BeginOf(std::int64_t user_num) { return "Unsaved-" + std::to_string(user_num) + "-"; }
 
-std::string PrefixOf(std::int64_t user_num) { return Prefix + std::to_string(user_num) + "-"; }
-
-// Some ways from one computer to another leave no capitals, or nothing else.
-std::vector<std::string> FilesNamed(const std::string& prefix) {
+std::vector<std::string> FilesNamed(const std::string& begin) {
   std::vector<std::string> files;
-  for (const std::string& folder : {AppDir, DataDir})
-    for (const TFolderEntry& entry : ListFolder(folder))
-      if (!entry.Folder && BeginsWith(entry.Name, prefix)) files.push_back(folder + entry.Name);
+  for (const TFolderEntry& entry : ListFolder(DataDir))
+    if (entry.Name.starts_with(begin)) files.push_back(DataDir + entry.Name);
   return files;
 }
 
-// Null: another copy of the program holds it, has just stored it, or nobody may write there.
-TUnsavedFile Hold(const std::string& name) {
-  try {
-    auto file = std::make_shared<TFileStream>(name, fmOpenReadWrite);
-    return file->Lock(0, 1) && FileExists(name) ? file : nullptr;
-  } catch (const EFileError&) {
-    return nullptr;
-  }
+// Null: another copy of the program holds the file or has just deleted it, or nobody may write there.
+std::unique_ptr<TFileStream> Hold(const std::string& name) {
+  std::unique_ptr<TFileStream> file;
+  Quietly([&] { file = std::make_unique<TFileStream>(name, fmOpenReadWrite); });
+  return file && file->Lock(0, 1) && FileExists(name) ? std::move(file) : nullptr;
 }
 
-// In its place lies what she has written on another computer, brought by a folder that is kept in step.
-bool IsReplaced(TFileStream& file) {
-  bool replaced = false;
-  Quietly([&] {
-    file.Seek(0, soBeginning);
-    replaced = file.ReadRest() != ReadFile(file.FileName());
-  });
-  return replaced;
-}
+bool IsText(const TField& field) { return field.DataType() == ftString || field.DataType() == ftMemo; }
 
 }  // namespace
 
-std::vector<std::string> UnsavedFiles() { return FilesNamed(Prefix); }
-std::vector<std::string> UnsavedFiles(std::int64_t user_num) { return FilesNamed(PrefixOf(user_num)); }
-
-TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(const std::string& text)>& read) {
-  for (const std::string& name : UnsavedFiles(user_num)) {
-    if (ExtractFileExt(name) == ".new") continue;  // being written just now, or when the power failed
-    if (TUnsavedFile file = Hold(name); file && read(ReadFile(name))) return file;
-  }
-  return nullptr;
+TUnsavedWork::TUnsavedWork(const std::string& window)
+    : begin_(BeginOf(DataModule1->UserTableUserNum->AsInteger()) + window + "-") {
+  timer_->SetInterval(30'000);
+  timer_->OnTimer = [this](TObject*) { Quietly([this] { PutAside(); }); };
 }
 
-TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text) {
-  const bool ours = file && !IsReplaced(*file);
-  std::string name = ours ? file->FileName() : DataDir + PrefixOf(user_num) + ExtractFileName(TempFileName());
-  try {
-    if (ours && ReadFile(name) == text) return file;
-    WriteFile(name, text);
-  } catch (const EFileError&) {  // the book is on a stick that is out: beside the program it waits for it
-    WriteFile(name = AppDir + ExtractFileName(name), text);
-  }
-  return Hold(name);  // another one is in its place now
+bool TUnsavedWork::TakeUp(TMemIniFile& rows) {
+  for (const std::string& name : FilesNamed(begin_))
+    if ((file_ = Hold(name))) return rows.SetText(ReadFile(name)), true;
+  return false;
 }
 
-void ForgetUnsavedFile(TUnsavedFile& file) {
-  if (!file) return;
-  if (IsReplaced(*file)) return file.reset();
-  const std::string name = ExtractFileName(file->FileName());
-  for (const std::string& folder : {AppDir, DataDir})  // an older one may be on a stick that was out for a while
-    Quietly([&] {
-      // And what was half written when the power failed. But a synced folder's "conflicted copy" has other words.
-      for (const TFolderEntry& entry : ListFolder(folder))
-        if (SameText(entry.Name, name) || (BeginsWith(entry.Name, name) && ExtractFileExt(entry.Name) == ".new"))
-          DeleteFile(folder + entry.Name);
-    });
-  file.reset();
+void TUnsavedWork::PutAside() {
+  TMemIniFile rows("");
+  if (OnWrite) OnWrite(rows);
+  if (rows.Text().empty()) return;
+  const std::string name = file_ ? file_->FileName() : DataDir + begin_ + ExtractFileName(TempFileName());
+  WriteFile(name, rows.Text());
+  file_ = Hold(name);  // WriteFile has put another file in the place of the one that was locked
+}
+
+void TUnsavedWork::Forget() {
+  if (file_) Quietly([this] { DeleteFile(file_->FileName()); });
+  file_.reset();
+}
+
+void WriteRow(TMemIniFile& rows, const std::string& section, const TDataSet& table,
+              const std::function<TVariant(const TField&)>& value) {
+  rows.AddSection(section);
+  for (const TField* field : table.Fields()) {
+    const TVariant content = field->FieldKind() == fkData ? value(*field) : TVariant();
+    if (content.IsNull()) continue;
+    if (IsText(*field))
+      rows.WriteString(section, field->FieldName(), content.AsString());
+    else
+      rows.WriteFloat(section, field->FieldName(), content.AsFloat());
+  }
+}
+
+TVariant ReadField(const TMemIniFile& rows, const std::string& section, const TField& field) {
+  if (!rows.ValueExists(section, field.FieldName())) return {};
+  if (IsText(field)) return rows.ReadString(section, field.FieldName(), "");
+  return rows.ReadFloat(section, field.FieldName(), 0);
 }
 
 void DeleteUnsavedFiles(std::int64_t user_num) {
-  for (const std::string& file : UnsavedFiles(user_num)) DeleteFile(file);
+  for (const std::string& file : FilesNamed(BeginOf(user_num))) DeleteFile(file);
 }

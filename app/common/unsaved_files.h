@@ -4,28 +4,42 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
-class TFileStream;
+#include "platform/core/files.h"
+#include "platform/core/ini_file.h"
+#include "platform/core/variant.h"
+#include "platform/ui/timer.h"
 
-// What a rider was writing when the program had to end and nobody could be asked. Only she may store it in the book, so
-// it waits in a file of DataDir until she opens the window again: "Unsaved-", her number, "-" and a unique name. What
-// is in the file says whose it is: an entry of the journal (app/journal/unsaved_entry.h), a page of the
-// album (app/album/unsaved_page.h) or a visit (app/shows/unsaved_visit.h). An entry begins with two numbers, all others
-// with a word of their own.
+class TDataSet;
+class TField;
+
+// Keeps what a rider is writing in one window and has not saved: a page of the journal, a photo's text, a visit. Every
+// half minute its rows go into a file of DataDir. If the program ends before they are saved, the rider finds them in
+// the window when it is opened again.
 //
-// All of these raise EFileError, but for ForgetUnsavedFile.
+// The file's name is "Unsaved-", the rider's number, the window's name and something unique, with "-" between them. It
+// has a section for each row.
+class TUnsavedWork {
+ public:
+  explicit TUnsavedWork(const std::string& window);  // of the current user
+  TUnsavedWork(const TUnsavedWork&) = delete;
 
-// One of them. As long as it is held, no other copy of the program is offered it.
-using TUnsavedFile = std::shared_ptr<TFileStream>;
+  // Fills in what is being written. When it adds nothing, the file stays as it is.
+  std::function<void(TMemIniFile& rows)> OnWrite;
 
-// The first of hers that nobody holds and that `read` knows by its text; null: there is none.
-TUnsavedFile FindUnsavedFile(std::int64_t user_num, const std::function<bool(const std::string& text)>& read);
+  bool TakeUp(TMemIniFile& rows);  // reads what waits, for this copy of the program alone; false: nothing does
+  void PutAside();                 // now; raises EFileError
+  void Forget();                   // the rows are stored, or given up
 
-// In the place of `file`; without one in a new file.
-TUnsavedFile WriteUnsavedFile(std::int64_t user_num, const TUnsavedFile& file, const std::string& text);
-void ForgetUnsavedFile(TUnsavedFile& file);  // what was in it is stored, or given up
+ private:
+  const std::string begin_;            // of the file's name
+  std::unique_ptr<TFileStream> file_;  // locked for other copies of the program
+  TOwned<TTimer> timer_{new TTimer(nullptr)};
+};
 
-std::vector<std::string> UnsavedFiles();  // of all riders
-std::vector<std::string> UnsavedFiles(std::int64_t user_num);
+// A section holds each data field of its row as text. A field that a table gets later needs no code here.
+void WriteRow(TMemIniFile& rows, const std::string& section, const TDataSet& table,
+              const std::function<TVariant(const TField&)>& value);
+TVariant ReadField(const TMemIniFile& rows, const std::string& section, const TField& field);
+
 void DeleteUnsavedFiles(std::int64_t user_num);

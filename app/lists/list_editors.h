@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "app/lists/name_search.h"
 #include "platform/ui/form.h"
 
 class TAction;
@@ -17,11 +16,11 @@ class TwwDBGrid;
 class TwwDBLookupCombo;
 class TwwDBSpinEdit;
 
-// A list in another order for as long as this lives. Without an index it is that of its names, where people look for
-// one; the program finds its rows by their numbers, in whose order it stands otherwise.
+// Keeps a list in the order of its names, for a window that shows them. Afterwards the list is in the order of its
+// numbers again, by which the program finds rows.
 class TListOrder {
  public:
-  explicit TListOrder(TmeEngineTable& list, const std::string& index_name = "");
+  explicit TListOrder(TmeEngineTable& list);
   ~TListOrder();
 
  private:
@@ -30,8 +29,7 @@ class TListOrder {
 };
 
 // The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
-// function of its class, which returns when the editor is closed; the list then stands at the row chosen last. What is
-// typed into an empty list is its first name.
+// function of its class, which returns when the editor is closed; the list then stands at the row chosen last.
 //
 // All work alike: this class does it, on the table behind DataSource1, which is in the order of its names meanwhile.
 // The descendants publish the grid, the name's edit and its label under names of their own.
@@ -55,13 +53,6 @@ class TListEditorForm : public TForm {
   void FormCloseQuery(TObject*, bool& can_close);
   void ExitBtnClick(TObject*);
   void GridDblClick(TObject*);
-  void BeginName(char letter);  // as New does, with this letter in the edit
-
-  // Somebody has pressed New beside a field and may type the name at once: the first letter begins it, and Ok behind it
-  // leads back there. Tab leads on from the name as from any field: what she types at Ok is for the field behind.
-  bool AwaitsNewName = false;
-  char TypedOn() const { return typed_on_; }                         // '\0': nothing
-  const std::vector<std::int64_t>& Added() const { return added_; }  // numbers of rows
 
   void DataSetInsert1Execute(TObject*);
   void DataSetInsert1Update(TObject*);
@@ -74,30 +65,17 @@ class TListEditorForm : public TForm {
   void DataSource1StateChange(TObject*);
 
  protected:
-  bool DialogKey(int key, TShiftState shift) override;
-  bool DialogChar(char letter) override;
-  virtual bool HasName() const;                  // the row that is being written
+  virtual int RowsInGrid() const { return 14; }  // beyond them it has a scroll bar
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
   virtual void ShowEditing(bool /*editing*/) {}  // a row is being written, or no longer
 
  private:
   TmeEngineTable& Table() const;
   bool IsFixed() const;  // the current row is one of the program's own
-  int AskAboutRow();     // that is being written: mrYes, mrNo, or mrCancel
-  void TakeBackRow();
-  void KeepWrittenOver();
-  bool HasNothingNew() const;
-  bool EndRow();
-  bool GoOnBehindName(char typed);
   void ShowRows();
   void FocusList();
 
-  std::vector<std::int64_t> added_;
-  std::string listed_;  // a name that she knows to be in the list already
   std::optional<TListOrder> by_name_;
-  char typed_on_ = '\0';
-  bool adds_names_ = false;  // the first name was begun by its first letter, and so are the others
-  TNameSearch search_;
 };
 
 class TCostCategoriesForm : public TListEditorForm {
@@ -134,7 +112,6 @@ class TShowForm : public TListEditorForm {
  public:
   using TListEditorForm::TListEditorForm;
   static void EditShowNames();
-  static void AddShowName(char letter = '\0');  // the same for a new name, which this letter has begun
 };
 
 // With the points that each place from 1 to 8 gets; they never rise from one place to the next.
@@ -147,15 +124,21 @@ class TPointSystemForm : public TListEditorForm {
   TwwDBSpinEdit& PlaceEdit(int place) const;  // Place1Edit to Place8Edit
 
  protected:
-  bool HasName() const override;
+  int RowsInGrid() const override { return 11; }
   bool CheckRow() override;
   void ShowEditing(bool editing) override;
 };
 
-// Opens the editor of the list that a combo chooses from, and comes back to the combo. A name that was added is chosen;
-// of several the one where the list stood, or else the last.
-template <class TEditor>
-void ChooseNewName(TwwDBLookupCombo& combo);
+// --- In a dialog whose combos choose from the lists ------------------------------------------------------------------
 
-// For a name that was typed in the combo and is not listed: adds it and chooses it, if she wants that.
-bool OfferNewName(TwwDBLookupCombo& combo);
+// Shows the dialog while the lists of its combos are in the order of their names. True: the user said Ok.
+bool ShowWithLists(TForm& dialog);
+
+// --- Beside a field that looks a name up in one of the lists ---------------------------------------------------------
+
+// Opens the editor of the field's list. A name that is added there is then chosen in the field.
+void EditNames(TwwDBLookupCombo& field, void (*editor)());
+
+// Called by the Ok of the dialog. Where a name was typed that is not in its list, the user is asked whether to add it:
+// Yes adds and chooses it, No leads back to the field and returns false.
+bool OfferNewNames(const TForm& dialog);

@@ -5,10 +5,8 @@
 #include "controls/edit/spin_edit.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
-#include "platform/core/format.h"
 #include "platform/core/resources.h"
 #include "platform/ui/action.h"
-#include "platform/ui/clipboard.h"
 #include "platform/ui/session_end.h"
 
 namespace {
@@ -81,7 +79,7 @@ TEST_F(ListEditors, WorkAlike) {
       }
       TypeKey('C', {ssAlt});
       Settle();
-      TypeText("bet");  // behind the old name
+      TypeText("Alphabet");  // in place of the old name
       TypeKey(VK_RETURN);
       Settle();
       EXPECT_EQ(Names(*editor.table).substr(0, 14), "Alphabet,Beta,");
@@ -105,14 +103,12 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
   InHorses([&](TDudidForm& form) {
     EXPECT_TRUE(form.NoDataLabel->Visible());
     EXPECT_FALSE(form.Grid->Visible());
-    Add(form, "Ruby  Red");
+    Add(form, "Ruby Red");
     EXPECT_FALSE(form.NoDataLabel->Visible());
     for (const auto& [name, why] : {std::pair{"", txNeedName},
                                     {"   ", txNeedName},
-                                    {"\xA0", txNeedName},
                                     {"Ruby Red", txDuplicateRecord},
-                                    {"Ruby\xA0Red", txDuplicateRecord},
-                                    {"  Ruby   Red", txDuplicateRecord}}) {
+                                    {"  Ruby Red ", txDuplicateRecord}}) {
       Click(*form.NewBtn);
       TypeText(name);
       ExpectMessage(why);
@@ -126,14 +122,9 @@ TEST_F(ListEditors, RefuseNamesThatAreMissingOrThere) {
     }
     DoubleClick(*form.Grid);
     EXPECT_EQ(Horses().State(), dsEdit);
-    TypeText("dihs");
-    TypeKey(VK_ESCAPE);
-    TypeText("di");
-    TypeKey(VK_TAB), TypeKey(VK_TAB, {ssShift});
-    TypeText("sh");
-    TypeKey(VK_RETURN);
+    TypeText("Reddish\r");
   });
-  EXPECT_EQ(Names(Horses()), "Ruby Reddish,");
+  EXPECT_EQ(Names(Horses()), "Reddish,");
 }
 
 TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
@@ -148,206 +139,15 @@ TEST_F(ListEditors, AnEmptyListHasTheFocusOnNew) {
   });
 }
 
-// The blank of a name would press New, and what stands before it would be lost.
-TEST_F(ListEditors, WhatIsTypedIntoAnEmptyListAreItsNames) {
-  InHorses([&](TDudidForm& form) {
-    EXPECT_TRUE(form.NewBtn->Focused());
-    for (const char* name : {"Silver Star\r", "Luna\r", "Silver\r"}) TypeText(name), Settle();
-  });
-  EXPECT_EQ(Names(Horses()), "Silver Star,Luna,Silver,");
-  InHorses([&](TDudidForm&) {
-    TypeText("Silver S");
-    EXPECT_EQ(Horses().State(), dsBrowse) << "from then on they look for one";
-    EXPECT_EQ(Horses().Fields()[0]->AsString(), "Silver Star");
-  });
-}
-
-// After the New beside a field, when the list has no names yet and when it has some.
-TEST_F(ListEditors, ANewNameMayBePastedAtOnce) {
-  for (const char* name : {"Spring Fair", "Autumn Cup"}) {
-    SetClipboardText(name);
-    In<TShowForm>([] { TShowForm::AddShowName(); },
-                  [](TShowForm&) {
-                    TypeKey('V', {ssCtrl});
-                    TypeKey(VK_RETURN);
-                    Settle();
-                  });
-  }
-  EXPECT_EQ(DataModule1->ShowTable->LastAutoIncValue(), 2);
-}
-
-// Many people double-click everything.
-TEST_F(ListEditors, NewLeadsFromOneNameToTheNext) {
-  InHorses([](TDudidForm& form) {
-    Click(*form.NewBtn);
-    for (const char* name : {"Rex", "Max"}) TypeText(name), TypeKey('N', {ssAlt});
-    TypeText("Luna\r");
-  });
-  EXPECT_EQ(Names(Horses()), "Rex,Max,Luna,");
-}
-
-TEST_F(ListEditors, AltELeavesTheListAlsoWhereEnterWasMissed) {
-  const std::pair<char, const char*> steps[] = {{'N', "Rex"}, {'N', ""}, {'N', "Rex"}, {'C', " the Great"}, {'C', ""}};
-  for (const auto& [command, typed] : steps)
-    InHorses([&](TDudidForm& form) {
-      const bool listed = command == 'N' && !Horses().IsEmpty() && *typed;
-      TypeKey(command, {ssAlt});
-      TypeText(typed);
-      if (listed) ExpectMessage(txDuplicateRecord), TypeKey('E', {ssAlt});
-      if (command == 'C' && *typed) ExpectMessage(txSaveChanges, mbYes);  // she may have meant New
-      TypeKey('E', {ssAlt});
-      EXPECT_NE(form.ModalResult(), mrNone) << typed;
-    });
-  EXPECT_EQ(Names(Horses()), "Rex the Great,");
-}
-
-// Change was pressed for New, and New afterwards.
-TEST_F(ListEditors, NewKeepsTheChangeOfAnOldNameOnlyWhenAsked) {
-  for (const TMsgButton answer : {mbNo, mbYes})
-    InHorses([&](TDudidForm& form) {
-      if (Horses().IsEmpty()) Add(form, "Major");
-      TypeKey('C', {ssAlt});
-      TypeText("Nova");
-      ExpectMessage(txSaveChanges, answer);
-      TypeKey('N', {ssAlt});
-      TypeText(answer == mbNo ? "Nova\r" : "Luna\r");
-    });
-  EXPECT_EQ(Names(Horses()), "Major,NovaNova,Luna,");
-  InHorses([&](TDudidForm& form) {
-    Horses().Locate("Dudid", {"Major"});
-    TypeKey('C', {ssAlt});
-    form.NameEdit->SelectAll();
-    TypeText("Luna");
-    ExpectMessage(txSaveChanges, mbYes);
-    ExpectMessage(txDuplicateRecord);
-    TypeKey('N', {ssAlt});
-    EXPECT_EQ(form.NameEdit->Text(), "Luna") << "what cannot be saved stays as it was typed";
-    TypeText("!\r");
-  });
-  EXPECT_EQ(Names(Horses()), "Luna!,NovaNova,Luna,");
-}
-
-// Twenty names are entered, and one is there already.
-TEST_F(ListEditors, TheNextNameTakesThePlaceOfOneThatIsThere) {
-  InHorses([&](TDudidForm& form) {
-    for (const char* name : {"Luna", "Luna"}) {
-      if (Horses().RecordCount() == 1) ExpectMessage(txDuplicateRecord);
-      Add(form, name);
-    }
-    TypeText("Nova\r");
-    ExpectMessage(txDuplicateRecord);
-    for (const char* name : {"Luna", "Star"}) Add(form, name);
-  });
-  EXPECT_EQ(Names(Horses()), "Luna,Nova,Star,");
-  InHorses([&](TDudidForm& form) {  // it is there, but gets another name, and then it is not
-    ExpectMessage(txDuplicateRecord);
-    Add(form, "Star");
-    Click(*form.CancelBtn);
-    Click(*form.EditBtn);
-    TypeText(" Dust\r");
-    Click(*form.NewBtn);
-    TypeText("Star");
-    Add(form, "Rex");
-  });
-  EXPECT_EQ(Names(Horses()), "Luna,Nova,Star Dust,Star,Rex,");
-}
-
-TEST_F(ListEditors, WhereANewNameIsAwaitedADoubleClickChangesNone) {
-  In<TShowForm>(TShowForm::EditShowNames, [](TShowForm& form) { Add(form, "Harvest Show"); });
-  In<TShowForm>([] { TShowForm::AddShowName(); },
-                [](TShowForm& form) {
-                  DoubleClick(*form.Grid);
-                  TypeText("Autumn Cup\r");
-                  Settle();
-                  EXPECT_EQ(Names(*form.DataSource1->DataSet()), "Autumn Cup,Harvest Show,");
-                });
-}
-
-// Hands make slips and go on with the mouse or the arrows.
-TEST_F(ListEditors, ANameIsFoundHoweverItIsTyped) {
-  InHorses([&](TDudidForm& form) {
-    for (const char* name : {"Lark", "Pepper", "Sable", "Sally", "Spot", "lark"}) Add(form, name);
-    const auto expect = [&](const char* name) {
-      EXPECT_EQ(Horses().Fields()[0]->AsString(), name);
-      clock.Advance(3000);
-    };
-    TypeText("sa\bp");
-    expect("Spot");
-    TypeText("sax");
-    clock.Advance(3000);  // to read why not
-    TypeText("\bl");
-    expect("Sally");
-    TypeText("saxx\b\bl");  // one for each
-    expect("Sally");
-    TypeText("s");
-    TypeKey(VK_DOWN);
-    TypeText("l");
-    expect("Lark");
-    TypeText("s");
-    Click(*form.Grid, 20, 8);
-    TypeText("p");
-    expect("Pepper");
-    TypeText("x");
-    TypeKey(VK_UP);
-    TypeText("s");
-    expect("Sable");
-    TypeText("Lark");
-    expect("Lark");
-    TypeText("lark");  // another one
-    expect("lark");
-  });
-}
-
 TEST_F(ListEditors, KeepWhatIsUsed) {
   InHorses([&](TDudidForm& form) {
-    Add(form, "Amber");
     Add(form, "Ruby");
     DataModule1->AdjustDudidUse(1);
     Settle();
-    TypeText("ru");
     ExpectMessage(txBeingUsed);
     Click(*form.DelBtn);
-    TypeText("am");  // the next one, at once
-    EXPECT_EQ(Horses().Fields()[0]->AsString(), "Amber");
   });
-  EXPECT_EQ(Horses().RecordCount(), 2);
-}
-
-// Change was pressed for New, and what stood before the new name was taken away; or a new horse comes for a sold one.
-TEST_F(ListEditors, ANewNameOverOneThatIsUsedLeavesItToItsShows) {
-  const struct {
-    const char *old, *name;
-    bool used, asks;
-    TMsgButton answer;
-    const char* names;
-  } cases[] = {{"Biscuit", "Toffee", true, true, mbYes, "Biscuit,Toffee,"},
-               {"Biscuit", "Toffee", true, true, mbNo, "Toffee,"},
-               {"Biscuit", "Toffee", false, false, mbYes, "Toffee,"},
-               {"Otley Show", "Thirsk Show", true, true, mbYes, "Otley Show,Thirsk Show,"},
-               {"Mr Sykes", "Miss Booth", true, true, mbYes, "Mr Sykes,Miss Booth,"},
-               {"Novice 2025", "Novice 2026", true, true, mbYes, "Novice 2025,Novice 2026,"},
-               {"Poles 6 ft", "Poles 60 ft", true, false, mbYes, "Poles 60 ft,"},
-               {"Biscit", "Biscuit", true, false, mbYes, "Biscuit,"},
-               {"ruby", "Ruby Red Rose", true, false, mbYes, "Ruby Red Rose,"},
-               {"Nerrylegs", "Merrylegs", true, false, mbYes, "Merrylegs,"}};
-  for (const auto& [old, name, used, asks, answer, names] : cases) {
-    SCOPED_TRACE(std::string(old) + " " + name);
-    while (!Horses().IsEmpty()) Horses().Delete();
-    InHorses([&](TDudidForm& form) {
-      Add(form, old);
-      const std::int64_t number = Horses().Fields()[1]->AsInteger();
-      if (used) DataModule1->AdjustDudidUse(number);
-      Settle();
-      Click(*form.EditBtn);
-      form.NameEdit->SelectAll();
-      TypeText(name);
-      if (asks) ExpectMessage(Format(LoadStr(txKeepInShows), old), answer);
-      Click(*form.OkBtn);
-      EXPECT_EQ(Horses().Fields()[0]->AsString(), name);
-      EXPECT_EQ(Horses().Fields()[1]->AsInteger() == number, !asks || answer == mbNo);
-    });
-    EXPECT_EQ(Names(Horses()), names);
-  }
+  EXPECT_EQ(Horses().RecordCount(), 1);
 }
 
 TEST_F(ListEditors, DeleteNothingWhileAVisitIsWritten) {
@@ -378,20 +178,18 @@ TEST_F(ListEditors, KeepTheProgramsOwnRows) {
 }
 
 TEST_F(ListEditors, ScrollOnlyWhenTheyMust) {
-  InHorses([&](TDudidForm& form) {
-    for (int i = 1; i <= 15; ++i) {
-      Add(form, "Horse " + std::to_string(i));
-      EXPECT_EQ(form.Grid->ShowVertScrollBar(), i > 14);
-    }
-    EXPECT_EQ(form.Grid->RowsThatFit(), 14);
-  });
-  In<TPointSystemForm>(TPointSystemForm::EditPointSystems, [&](TPointSystemForm& form) {
-    for (int i = 4; i <= 12; ++i) {
-      Add(form, "System " + std::to_string(i));
-      EXPECT_EQ(form.Grid->ShowVertScrollBar(), i > 11);
-    }
-    EXPECT_EQ(form.Grid->RowsThatFit(), 11);
-  });
+  const auto check = [](void (*open)(), int fit) {
+    for (const int rows : {fit, fit + 1})
+      In<TListEditorForm>(open, [&](TListEditorForm& form) {
+        TDataSet& list = *form.DataSource1->DataSet();
+        EXPECT_FALSE(form.Grid->ShowVertScrollBar()) << "when it opens";
+        while (list.RecordCount() < rows) Add(form, "Name " + std::to_string(list.RecordCount()));
+        EXPECT_EQ(form.Grid->ShowVertScrollBar(), rows > fit);
+        EXPECT_EQ(form.Grid->RowsThatFit(), fit);
+      });
+  };
+  check(TDudidForm::EditHorses, 14);
+  check(TPointSystemForm::EditPointSystems, 11);
 }
 
 TEST_F(ListEditors, AskBeforeClosingWithChanges) {

@@ -4,12 +4,6 @@
 #include "app/app_testing.h"
 #include "app/book/book_testing.h"
 #include "app/common/settings.h"
-#include "app/journal/journal.h"
-#include "app/lists/list_editors.h"
-#include "app/lists/users.h"
-#include "controls/chrome/focus_image.h"
-#include "controls/edit/db_edit.h"
-#include "controls/richedit/db_rich_edit.h"
 #include "db/cursor/processes_testing.h"
 
 namespace {
@@ -56,8 +50,6 @@ struct TwoCopies : TProgramTest {
     table.Post();
   }
 
-  static void AddAnna(TTestBook& book) { Insert(*book.UserTable, {{"User", "Anna"}, {"WantPassword", false}}); }
-
   static std::string Horses() {
     TmeEngineTable& horses = *DataModule1->HorsesTable;
     horses.Refresh();
@@ -72,6 +64,7 @@ TEST_F(TwoCopies, AHorseLeftInChange) {
   const struct {
     const char* What;
     TWork There;
+    const char* Name;
     bool Told;
     const char* After;
   } cases[] = {{"writes a visit with her",
@@ -80,28 +73,27 @@ TEST_F(TwoCopies, AHorseLeftInChange) {
                   Insert(*mother.VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 1}});
                   mother.SaveVisit();
                 },
-                false, "Luna 2 1, Star 0, "},
+                "Luna 2", false, "Luna 2 1, Star 0, "},
                {"renames her",
                 [](TTestBook& mother) {
                   mother.HorsesTable->FindKey({1});
                   Rename(*mother.HorsesTable, "Dudid", "Lunatic");
                 },
-                true, "Luna 2 2 1, Star 0, "},
+                "Luna 3", true, "Luna 3 1, Star 0, "},
                {"deletes her",
                 [](TTestBook& mother) {
                   mother.DeleteCurrentVisit();
                   mother.HorsesTable->FindKey({1});
                   mother.DeleteListRow(*mother.HorsesTable);
                 },
-                true, "Star 0, Luna 2 2 2 0, "}};
+                "Luna 4", true, "Star 0, Luna 4 0, "}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.What);
     const auto mother = Begin(one.There);
     AnswerModal([&](TCustomForm& form) {
-      TypeText("luna");
       TypeKey('C', {ssAlt});
       mother->Works();
-      TypeText(" 2");
+      TypeText(one.Name);
       if (one.Told) ExpectMessage(txRowChanged);
       TypeKey(VK_RETURN);
       if (one.Told) TypeKey(VK_RETURN);  // nothing has to be typed twice
@@ -119,106 +111,11 @@ TEST_F(TwoCopies, ADialogForANewPassword) {
   const auto mother = Begin([](TTestBook& book) { book.SetPassword("mama", true); });
   AnswerModal([&](TCustomForm&) {
     mother->Works();
-    ExpectMessage(txSetPassword, mbYes);
     ExpectMessage(txRowChanged);
     TypeText("pony\r");
   });
   Choose("Utility", "Password");
   EXPECT_TRUE(DataModule1->PasswordIs("mama"));
-}
-
-// Whose book is to open. Another copy gives her one while she is asked for it.
-TEST_F(TwoCopies, APasswordThatIsWanted) {
-  TDataSet& users = *DataModule1->UserTable;
-  ASSERT_TRUE(users.Locate("User", {"Bob"}));
-  users.Edit();
-  users.FieldByName("WantPassword").SetAsBoolean(true);
-  users.Post();
-  const auto mother = Begin([](TTestBook& book) {
-    book.UserTable->FindKey({"Bob"});
-    book.SetPassword("mama", true);
-  });
-  AnswerModal([&](TCustomForm&) {
-    mother->Works();
-    ExpectMessage(txSetPassword, mbYes);
-    ExpectMessage(txRowChanged);
-    AnswerModal([](TCustomForm& form) {
-      EXPECT_TRUE(dynamic_cast<TCheckPasswordForm*>(&form));
-      TypeKey(VK_ESCAPE);
-    });
-    TypeText("pony\r");
-  });
-  Choose("Users", "Bob");
-  EXPECT_EQ(MainForm->CurrentUser, "Anna");
-}
-
-// Her settings go with the name that she has got there.
-TEST_F(TwoCopies, ANewNameForTheReader) {
-  const auto mother = Begin([](TTestBook& book) { Rename(*book.UserTable, "User", "Annie"); });
-  SettingsFile->WriteString("TMainForm", "Anna", "horse.png");
-  SyncSettings();
-  AnswerModal([&](TCustomForm& form) {
-    mother->Works();
-    TMemIniFile settings(DataDir + "Paddora.INI");
-    settings.DeleteKey("TMainForm", "Anna");
-    settings.WriteString("TMainForm", "Annie", "pony.png");
-    settings.UpdateFile();
-    ExpectMessage(txRowChanged);
-    TypeText("bel\r");
-    EXPECT_EQ(MainForm->Caption(), "Annie's Paddora");
-    EXPECT_EQ(form.ModalResult(), mrNone) << "nothing has to be typed twice";
-    TypeKey(VK_RETURN);
-  });
-  Choose("Users", "Change User");
-  EXPECT_EQ(MainForm->CurrentUser, "Annabel");
-  EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Annabel", ""), "pony.png");
-  EXPECT_EQ(SettingsFile->ReadSection("TMainForm").size(), 1u);
-}
-
-TEST_F(TwoCopies, ABackgroundUnderTheReadersNewName) {
-  const auto mother = Begin([](TTestBook& book) { Rename(*book.UserTable, "User", "Annie"); });
-  mother->Works();
-  AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
-  Choose("Utility", "Background");
-  EXPECT_EQ(MainForm->CurrentUser, "Annie");
-}
-
-// It goes to the one who has written it, and to nobody else of the same name.
-TEST_F(TwoCopies, AnUnsavedPage) {
-  const auto write = [this](TOther& mother) {
-    Click(*MainForm->JournalBtn);
-    AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-    Click(*JournalForm->NewBtn);
-    TypeText("Star won.");
-    mother.Works();
-  };
-  const auto entries = [](int user) {
-    return DataModule1->FindUser(user) ? DataModule1->JournalTable->RecordCount() : -1;
-  };
-  auto mother = Begin([](TTestBook& book) {
-    Rename(*book.UserTable, "User", "Annie");
-    AddAnna(book);
-  });
-  write(*mother);
-  ExpectMessage(txSaveChanges, mbYes);
-  Choose("Users", "Anna");
-  EXPECT_EQ(DataModule1->UserTableUserNum->AsInteger(), 3);
-  EXPECT_EQ(entries(1), 1);
-  EXPECT_EQ(entries(3), 0);
-
-  mother = Begin([](TTestBook& book) {
-    book.DeleteCurrentUser();
-    AddAnna(book);
-  });
-  write(*mother);
-  ExpectMessage(txSaveChanges, mbYes);
-  ExpectMessage(txUserGone);
-  Choose("Users", "Anna");
-  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won.") << "it can still be copied";
-  ExpectMessage(txSaveChanges, mbNo);
-  Choose("Users", "Anna");
-  EXPECT_EQ(DataModule1->UserTableUserNum->AsInteger(), 4);
-  EXPECT_EQ(entries(4), 0);
 }
 
 }  // namespace

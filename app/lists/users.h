@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 #include "platform/ui/form.h"
@@ -17,9 +16,7 @@ class TEditUserNameForm : public TForm {
  public:
   using TForm::TForm;
 
-  // Ok has `store` keep the name. Where that raises, the user hears why, and the dialog stays with what was typed,
-  // unless she is no more whose name it is. An empty `old_name` stands for a new user.
-  static void Execute(const std::string& old_name, const std::function<void(const std::string& name)>& store);
+  static std::string Execute(const std::string& old_name);  // empty: for a new user; the answer: cancelled
 
   TwwDBEdit* UserName = nullptr;
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
@@ -27,15 +24,8 @@ class TEditUserNameForm : public TForm {
 
   void OkBtnClick(TObject*);
 
- protected:
-  bool DialogChar(char letter) override;
-
  private:
-  std::string EnteredName() const;
-  void Refuse(const std::string& why);
-
   std::string old_name_;
-  std::function<void(const std::string&)> store_;
 };
 
 // Asks for a new password of the current row of Users, or takes it away.
@@ -43,14 +33,14 @@ class TEnterNewPasswordForm : public TForm {
   CLASS_OF(TEnterNewPasswordForm, TForm)
  public:
   using TForm::TForm;
-  static bool Execute();  // true: it is done
+  static void Execute();
 
   TwwDBEdit* PasswordEdit = nullptr;
-  TwwCheckBox* NoPassword = nullptr;  // "Want a Password": ticked when she wants one, whatever its name says
+  TwwCheckBox* NoPassword = nullptr;  // despite its name, ticked when a password is wanted
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void FormCreate(TObject*);
-  void PasswordEditChange(TObject*);  // who types one wants it
+  void PasswordEditChange(TObject*);  // a typed password ticks the box
   void NoPasswordClick(TObject*);
   void OkBtnClick(TObject*);
 };
@@ -65,15 +55,11 @@ class TCheckPasswordForm : public TForm {
   TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void OkBtnClick(TObject*);
-  bool Refused() const { return attempts_ == 3; }
-
- protected:
-  bool DialogChar(char letter) override;
 
  private:
   int attempts_ = 0;
 };
 
-// The current row of Users may be opened: she wants no password, or the right one was given. Who wants one and has none
-// yet is asked for it.
+// Whether the current row of Users may be opened: it needs no password, or the right one was given. Where one is wanted
+// and none is set yet, the user is asked to choose it.
 bool CheckUserPassword();

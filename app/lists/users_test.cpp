@@ -2,7 +2,6 @@
 
 #include "app/app_testing.h"
 #include "app/common/settings.h"
-#include "app/journal/journal.h"
 #include "app/shows/show_results.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/chrome/popup_menu.h"
@@ -10,7 +9,6 @@
 #include "controls/edit/check_box.h"
 #include "controls/edit/db_edit.h"
 #include "controls/graphic/labels/label.h"
-#include "controls/richedit/db_rich_edit.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/resources.h"
@@ -35,13 +33,11 @@ void ExpectName(const std::string& name) {
   });
 }
 
-// A first one asks back.
 void ExpectNewPassword(const std::string& password) {
   AnswerModal([password](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEnterNewPasswordForm&>(form);
     Type(*dialog.PasswordEdit, password);
     EXPECT_TRUE(dialog.NoPassword->Checked()) << "who types one wants it";
-    if (!DataModule1->HasPassword()) ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
 }
@@ -69,15 +65,11 @@ struct Users : TProgramTest {
     if (!place.empty()) users.GotoBookmark(place);
     return names;
   }
-  // Another copy of the program gives her another name, or none.
-  static void RenameInAnotherCopy(const char* name, const char* new_name) {
+  static void DeleteInAnotherCopy(const char* name) {
     const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
     other->UserTable->Open();
     ASSERT_TRUE(other->UserTable->FindKey({name}));
-    if (!new_name) return other->UserTable->Delete();
-    other->UserTable->Edit();
-    other->UserTable->FieldByName("User").SetAsString(new_name);
-    other->UserTable->Post();
+    other->UserTable->Delete();
   }
   // Commands that need a user.
   bool CanChange() { return MainForm->ChangeUserMenu->Enabled(); }
@@ -106,33 +98,26 @@ TEST_F(Users, HaveNamesOfTheirOwn) {
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEditUserNameForm&>(form);
     const std::pair<const char*, TTextNumber> refused[] = {
-        {"", txNameRequired}, {" \xA0 ", txNameRequired}, {"aNNA", txNameExists}};
+        {"", txNameRequired}, {"  ", txNameRequired}, {"aNNA", txNameExists}};
     for (const auto& [name, why] : refused) {
       Type(*dialog.UserName, name);
       ExpectMessage(why);
       TypeKey(VK_RETURN);
       EXPECT_TRUE(dialog.UserName->Focused());
     }
-    ExpectMessage(txNameExists);
-    Click(*dialog.OkBtn);
-    TypeText(" 2");
-    EXPECT_EQ(dialog.UserName->Text(), "aNNA 2");
     TypeText("\x1B\x1B");
   });
   Choose("Users", "Add User");
   EXPECT_EQ(Names(), "Anna ");
 }
 
-TEST_F(Users, AreRenamedWithTheirSettings) {
+TEST_F(Users, AreRenamedWithTheirBackground) {
   Add("Bob");
   Add("Anna");
-  SettingsFile->WriteInteger("TShowResultsForm-Anna", "Left", 30);
-  SettingsFile->WriteInteger("TGetPrintDateForm-Anna", "Choice", 2);  // as a later version may have it
   SettingsFile->WriteString("TMainForm", "Anna", "horse.png");
   AnswerModal([](TCustomForm& form) {
     auto& dialog = dynamic_cast<TEditUserNameForm&>(form);
-    TypeText("bel");
-    EXPECT_EQ(dialog.UserName->Text(), "Annabel") << "who meant Add User replaces no name";
+    EXPECT_EQ(dialog.UserName->SelText(), "Anna") << "what is typed takes the old name's place";
     Type(*dialog.UserName, "Anna");
     ExpectMessage(txNothingChanged);
     Click(*dialog.OkBtn);
@@ -150,10 +135,7 @@ TEST_F(Users, AreRenamedWithTheirSettings) {
   EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Zoe's ");
   EXPECT_EQ(Names(), "Bob Zoe ");
   EXPECT_EQ(MainForm->CurrentUser, "Zoe");
-  EXPECT_EQ(SettingsFile->ReadInteger("TShowResultsForm-Zoe", "Left", 0), 30);
-  EXPECT_EQ(SettingsFile->ReadInteger("TGetPrintDateForm-Zoe", "Choice", 0), 2);
   EXPECT_EQ(SettingsFile->ReadString("TMainForm", "Zoe", ""), "horse.png");
-  EXPECT_FALSE(SettingsFile->SectionExists("TShowResultsForm-Anna"));
   EXPECT_FALSE(SettingsFile->ValueExists("TMainForm", "Anna"));
   SettingsFile->DeleteKey("TMainForm", "Zoe");
   Choose("Users", "Bob");
@@ -187,67 +169,33 @@ TEST_F(Users, LeaveTheMenuAlsoAfterABlankBehindTheirNewName) {
   EXPECT_FALSE(item.Visible());
 }
 
-TEST_F(Users, TypeTheirNameOnceOnAFullDisk) {
+TEST_F(Users, StayAsTheyWereWhenANameCannotBeStored) {
   Add("Anna");
   struct TRefusing {
     void Refuse(TDataSet*) { DatabaseError("The disk is full"); }
   } refusing;
+  DataModule1->UserTable->BeforePost = {&refusing, &TRefusing::Refuse};
   for (const char* command : {"Add User", "Change User"}) {
-    DataModule1->UserTable->BeforePost = {&refusing, &TRefusing::Refuse};
-    const std::string before = MainForm->CurrentUser;
-    AnswerModal([&](TCustomForm& form) {
-      TypeText("Bob");
-      ExpectMessage("The disk is full");
-      TypeKey(VK_RETURN);
-      EXPECT_EQ(form.ModalResult(), mrNone);
-      EXPECT_EQ(DataModule1->UserTable->State(), dsBrowse);
-      EXPECT_EQ(DataModule1->UserTableUser->AsString(), before);
-      EXPECT_EQ(MainForm->CurrentUser, before);
-      DataModule1->UserTable->BeforePost = {};
-      TypeText("by\r");
-    });
+    ExpectName("Bob");
+    ExpectMessage("The disk is full");
     Choose("Users", command);
+    EXPECT_EQ(DataModule1->UserTable->State(), dsBrowse);
+    EXPECT_EQ(MainForm->CurrentUser, "Anna");
+    EXPECT_EQ(Names(), "Anna ");
   }
-  EXPECT_EQ(MainForm->CurrentUser, "BobbyBobby");
-  EXPECT_EQ(Names(), "Anna BobbyBobby ");
+  DataModule1->UserTable->BeforePost = {};
 }
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
-// She means Classes, which stands right below it, and has her eyes on the keys.
-TEST_F(Users, GetNoPasswordByWritingOn) {
-  Add("Bob");
-  const std::function<void()> ways[] = {[this] { Choose("Utility", "Password"); },
-                                        [] { Click(Find(*MainForm, "UtilityBtn")), TypeText("p"); }};
-  for (const auto& open : ways) {
-    AnswerModal([](TCustomForm& form) {
-      AnswerModal([](TCustomForm& question) {
-        EXPECT_EQ(Find(question, "MsgLabel").Caption(), LoadStr(txSetPassword));
-        TypeText("Jumper");
-        TypeKey(VK_ESCAPE);
-      });
-      TypeText("Hunter\r");
-      AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-      TypeText("Pleasure\r");
-      EXPECT_EQ(form.ModalResult(), mrNone);
-      TypeKey(VK_RETURN);
-      EXPECT_EQ(form.ModalResult(), mrOk) << "and not the same question again";
-    });
-    open();
-    EXPECT_FALSE(DataModule1->HasPassword());
-  }
-}
-
 TEST_F(Users, KeepTheirBookWithAPassword) {
   Add("Bob");
   AnswerModal([](TCustomForm& form) {
-    TypeText("Whoa Nelly and more\r");
-    EXPECT_EQ(form.ModalResult(), mrNone);
+    TypeText("Whoa Nelly and more");
     EXPECT_EQ(ShownHint(), "No more than 10 characters fit here.");
     const TControl& box = *dynamic_cast<TEnterNewPasswordForm&>(form).NoPassword;
     const TRect reason = TWindow::Stack().back()->Root().BoundsRect();
     EXPECT_FALSE(reason.Contains(box.ClientToScreen({10, 10}))) << "it covers what she may look for next";
-    ExpectMessage(txSetPassword, mbYes);
     TypeKey(VK_RETURN);
   });
   Choose("Utility", "Password");
@@ -279,46 +227,11 @@ TEST_F(Users, KeepTheirBookWithAPassword) {
   EXPECT_EQ(shown(), "Bob's ");
 }
 
-// A child looks at the keys: she does not see that the third try was the last one.
-TEST_F(Users, WriteNoPasswordOnThePageOfAnother) {
-  Add("Bob");
-  ExpectNewPassword("Whoa");
-  Choose("Utility", "Password");
-  Add("Anna");
-  Click(*MainForm->JournalBtn);
-  AnswerModal([](TCustomForm&) { TypeKey(VK_RETURN); });
-  Click(*JournalForm->NewBtn);
-  TypeText("Star");
-  PressKey('S', {ssCtrl}), ReleaseKey('S');
-
-  for (const bool by_enter : {true, false}) {  // or by Alt+J, which leads on to the journal
-    AnswerModal([by_enter](TCustomForm&) {
-      for (int i = 0; i < 3; ++i) {
-        ExpectMessage(txWrongPassword);
-        TypeText("nelly");
-        by_enter ? TypeKey(VK_RETURN) : TypeKey('J', {ssAlt});
-      }
-    });
-    Choose("Users", "Bob");
-    Settle();
-    TypeText("whoa\r");
-    EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
-  }
-
-  Click(*JournalForm->RichEdit);
-  Click(*MainForm->UserBtn);
-  RenameInAnotherCopy("Bob", nullptr);
-  ExpectMessage(txUserGone);
-  Choose("Users", "Bob");
-  TypeText("whoa\r");
-  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star");
-}
-
 // What another copy of the program does meanwhile.
 TEST_F(Users, MayBeGoneFromAnotherCopy) {
   for (const char* name : {"Bob", "Carl", "Anna"}) Add(name);
   Click(*MainForm->UserBtn);
-  RenameInAnotherCopy("Carl", nullptr);
+  DeleteInAnotherCopy("Carl");
   ExpectMessage(txUserGone);
   Choose("Users", "Carl");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
@@ -329,7 +242,7 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   Choose("Users", "Anna");
   Click(*MainForm->ShowBtn);
   AnswerModal([&](TCustomForm&) {
-    RenameInAnotherCopy("Anna", nullptr);
+    DeleteInAnotherCopy("Anna");
     TypeKey(VK_ESCAPE);
   });
   Choose("Users", "Bob");
@@ -338,40 +251,17 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   EXPECT_FALSE(CanChange());
 }
 
-TEST_F(Users, AreListedAsAnotherCopyHasLeftThem) {
-  const auto listed = [] {
-    std::string names;
-    for (TCoolItem* item : MainForm->UserDropDown->Items())
-      if (item->RadioItem() && item->Visible()) names += item->Caption() + (item->Checked() ? "* " : " ");
-    return names;
-  };
-  for (const char* name : {"Anna", "Carl", "Bob"}) Add(name);
-  Click(*MainForm->ShowBtn);
-  RenameInAnotherCopy("Bob", "Robert");
-  RenameInAnotherCopy("Carl", nullptr);
-  const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
-  other->UserTable->Open();
-  other->UserTable->Insert();
-  other->UserTable->FieldByName("User").SetAsString("Zoe");
-  other->UserTable->Post();
-  Click(*MainForm->UserBtn);
-  EXPECT_EQ(listed(), "Anna Robert* Zoe ");
-  EXPECT_EQ(MainForm->Caption(), "Robert's Paddora");
-  Choose("Users", "Zoe");
-  EXPECT_EQ(ShowResultsForm->ShowResultsLabel->Caption(), "Zoe's ");
-}
-
 TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
   Add("Zoe");
-  for (const std::string command : {"Delete User", "Change User", "Password"}) {
+  for (const std::string command : {"Delete User", "Change User"}) {
     SCOPED_TRACE(command);
     Add("Anna");
     Click(*MainForm->ShowBtn);
-    RenameInAnotherCopy("Anna", nullptr);
+    DeleteInAnotherCopy("Anna");
     if (command == "Delete User") ExpectMessage(Format(LoadStr(txDeleteUser), "Anna"), mbYes);
     if (command == "Change User") ExpectName("Annie");
     ExpectMessage(txUserGone);
-    Choose(command == "Password" ? "Utility" : "Users", command);
+    Choose("Users", command);
     EXPECT_EQ(MainForm->CurrentUser, "");
     EXPECT_FALSE(ShowResultsForm);
     EXPECT_FALSE(CanChange());
@@ -382,18 +272,10 @@ TEST_F(Users, WhoAreGoneLeaveNobodyInTheirPlace) {
 TEST_F(Users, WhoAreGoneHandTheirWindowsToNobody) {
   for (const char* name : {"Zoe", "Anna"}) Add(name);
   Click(*MainForm->ShowBtn);
-  RenameInAnotherCopy("Anna", nullptr);
+  DeleteInAnotherCopy("Anna");
   DataModule1->UserTable->Refresh();
   EXPECT_EQ(MainForm->CurrentUser, "");
   EXPECT_FALSE(ShowResultsForm);
-}
-
-TEST_F(Users, AreTheSameUnderANameFromAnotherCopy) {
-  for (const char* name : {"Bob", "Anna"}) Add(name);
-  RenameInAnotherCopy("Anna", "Zoe");
-  ExpectMessage(Format(LoadStr(txDeleteUser), "Zoe"), mbYes);
-  Choose("Users", "Delete User");
-  EXPECT_EQ(Names(), "Bob ");
 }
 
 TEST_F(Users, NeedEverySignOfTheirPassword) {
@@ -436,21 +318,6 @@ TEST_F(Users, ArePromptedForAPasswordOnlyIfTheyWantOne) {
   Choose("Utility", "Password");
   Choose("Users", "Anna");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
-}
-
-// She uses the mouse for buttons and the keyboard for words.
-TEST_F(Users, TypeThePasswordRightBehindItsTick) {
-  Add("Anna");
-  AnswerModal([](TCustomForm& form) {
-    auto& dialog = dynamic_cast<TEnterNewPasswordForm&>(form);
-    Click(*dialog.NoPassword);
-    TypeText("pony");
-    EXPECT_EQ(dialog.PasswordEdit->Text(), "pony");
-    ExpectMessage(txSetPassword, mbYes);
-    TypeKey(VK_RETURN);
-  });
-  Choose("Utility", "Password");
-  EXPECT_TRUE(DataModule1->PasswordIs("pony"));
 }
 
 // --- Deleting --------------------------------------------------------------------------------------------------------

@@ -1,25 +1,17 @@
 #include "app/reports/journal_report.h"
 
-#include "app/book/texts.h"
 #include "app/common/data_module.h"
 #include "app/reports/print_chooser.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
-#include "platform/core/resources.h"
 
 PUBLISHED(TPrintJournalForm) {
-  COMPONENT(JournalReport);
-  COMPONENT(TextEdit);
-  HANDLER(PageHeaderBand1BeforePrint);
+  COMPONENTS(JournalReport, TextEdit);
+  HANDLERS(PageHeaderBand1BeforePrint);
 }
 
 void PrintJournal() {
-  DataModule1->RereadUser();
-  TmeEngineTable& entries = *DataModule1->JournalTable;
-  if (!entries.FindKey(entries.FieldValues("UserNum;Date"))) {
-    entries.Refresh();
-    throw EBookGone(LoadStr(txRowChanged));
-  }
+  DataModule1->Reread(*DataModule1->JournalTable);
   TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmJournal);
 }
 

@@ -13,20 +13,11 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/report/print_run.h"
-#include "platform/ui/application.h"
+#include "platform/ui/refusal.h"
 
 PUBLISHED(TGetPrintDateForm) {
-  COMPONENT(JournalPicker);
-  COMPONENT(ShowPicker);
-  COMPONENT(FromLabel);
-  COMPONENT(ToLabel);
-  COMPONENT(FromDateEdit);
-  COMPONENT(ToDateEdit);
-  COMPONENT(OkBtn);
-  COMPONENT(CancelBtn);
-  HANDLER(FormCreate);
-  HANDLER(JournalPickerClick);
-  HANDLER(OkBtnClick);
+  COMPONENTS(JournalPicker, ShowPicker, FromLabel, ToLabel, FromDateEdit, ToDateEdit, OkBtn, CancelBtn);
+  HANDLERS(FormCreate, JournalPickerClick, OkBtnClick);
 }
 
 namespace {
@@ -46,7 +37,7 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
   const TKeptPlace place(table);
   int reports = 0;
   ForEachDay(table, from, to, [&] { ++reports; });
-  if (!reports) return Tell(txNothingToPrint), Abort();  // the chooser stays, for other dates
+  if (!reports) return;
   const std::string title =
       RiderTitle(what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to));
   TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });
@@ -55,7 +46,7 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
 }  // namespace
 
 void TGetPrintDateForm::ChoosePrint(TMode mode) {
-  const TOwned<TGetPrintDateForm> form(New<TGetPrintDateForm>(&Application(), mode));
+  const TOwned<TGetPrintDateForm> form(New<TGetPrintDateForm>(nullptr, mode));
   form->ShowModal();
 }
 
@@ -77,6 +68,7 @@ void TGetPrintDateForm::JournalPickerClick(TObject*) {
 }
 
 bool TGetPrintDateForm::CheckDates() {
+  if (!TextsFit(*this)) return false;
   for (TwwDBDateTimePicker* edit : {FromDateEdit, ToDateEdit})
     if (edit->Date() == 0) return edit->SetFocus(), false;  // emptied
   if (ToDateEdit->Date() >= FromDateEdit->Date()) return true;

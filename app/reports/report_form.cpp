@@ -4,11 +4,7 @@
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 
-PUBLISHED(TReportForm) {
-  COMPONENT(UserLabel);
-  COMPONENT(ShowLabel);
-  COMPONENT(DateLabel);
-}
+PUBLISHED(TReportForm) { COMPONENTS(UserLabel, ShowLabel, DateLabel); }
 
 void TReportForm::FillHeader(const std::string& behind_user, const std::string& date) {
   UserLabel->SetCaption(DataModule1->UserTableUser->AsString() + behind_user);
@@ -16,7 +12,7 @@ void TReportForm::FillHeader(const std::string& behind_user, const std::string& 
   DateLabel->SetCaption(date);
 }
 
-// By the visit's number: the list of shows stands wherever its editor has left it.
+// Looks the show up by its number, since the list of shows stands wherever its editor has left it.
 std::string VisitShowName() {
   const TVariants name =
       DataModule1->ShowTable->Lookup("ShowNum", {DataModule1->UserShowTableShowNum->AsInteger()}, "Show");

@@ -28,7 +28,8 @@ std::string VisitTitle(const std::string& what, const char* date = "yyyy");  // 
 std::string PrintedPoints(double points);  // "4.5 Points"
 std::string PrintedMoney(double amount);   // "$1,234.50"
 
-// While one lives, nobody hears of the dataset's moves. At its end the dataset is on the row that it was on.
+// Keeps a dataset's controls from following it while a report goes through the rows, and returns it to its row at the
+// end.
 class TKeptPlace {
  public:
   explicit TKeptPlace(TDataSet& dataset) : quiet_(dataset), dataset_(dataset), row_(dataset.Bookmark()) {}

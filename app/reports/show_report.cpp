@@ -6,13 +6,8 @@
 #include "platform/core/published.h"
 
 PUBLISHED(TPrintShowsForm) {
-  COMPONENT(ShowReport);
-  COMPONENT(PlaceLabel);
-  COMPONENT(DudidLabel);
-  COMPONENT(RidersInClassLabel);
-  COMPONENT(PointsLabel);
-  HANDLER(PageHeaderBand1BeforePrint);
-  HANDLER(DetailBand1BeforePrint);
+  COMPONENTS(ShowReport, PlaceLabel, DudidLabel, RidersInClassLabel, PointsLabel);
+  HANDLERS(PageHeaderBand1BeforePrint, DetailBand1BeforePrint);
 }
 
 void TPrintShowsForm::PrintShowResults() {

@@ -6,11 +6,8 @@
 #include "platform/core/published.h"
 
 PUBLISHED(TSummaryReportForm) {
-  COMPONENT(PlaceLabel);
-  HANDLER(PageHeaderBand1BeforePrint);
-  HANDLER(DetailBand1BeforePrint);
-  HANDLER(ChildBand1BeforePrint);
-  HANDLER(SummaryBand1BeforePrint);
+  COMPONENTS(PlaceLabel);
+  HANDLERS(PageHeaderBand1BeforePrint, DetailBand1BeforePrint, ChildBand1BeforePrint, SummaryBand1BeforePrint);
 }
 
 PUBLISHED(TPrintPointsForm) {

@@ -1,29 +1,22 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
-#include "app/book/texts.h"
 #include "app/common/date_dialog.h"
-#include "app/lists/name_search.h"
-#include "app/shows/row_form.h"
-#include "app/shows/unsaved_visit.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/form.h"
 
 class TAction;
 class TCanvas;
-class TDataSet;
-class TDataSource;
 class TField;
 class TPageControl;
 class TfcLabel;
 class TmeFocusImage;
 class TwwCheckBox;
-class TwwDBDateTimePicker;
 class TwwDBEdit;
 class TwwDBGrid;
 class TwwDBLookupCombo;
+class TUnsavedWork;
 
 // One show visit of the current user, with its classes and costs. What is changed here is stored all together, by Save
 // or by Yes at the close box, or not at all.
@@ -32,26 +25,20 @@ class TEditShowForm : public TForm {
  public:
   using TForm::TForm;
 
-  // A new visit, whose date and show are asked for first, or the current one. Everything is saved or forgotten when
-  // this returns; the answer is false also after Save. What is being written when the program has to end without a
-  // question waits for ResumeShow, which opens it again; it does nothing when none is waiting.
-  static bool EditShow(bool is_change);
-  static void ResumeShow();
+  // Writes a new visit, whose date and show are asked for first, or the current one. The caller forgets what was not
+  // saved.
+  static void EditShow(bool is_change);
+  static void ResumeShow();  // a visit that was being written when the program had to end
 
   TfcLabel *ShowTitle = nullptr, *DateLabel = nullptr, *NoClassDataLabel = nullptr, *NoCostsDataLabel = nullptr;
   TwwCheckBox* OneJudgePerClassEdit = nullptr;
-  TwwDBLookupCombo *JudgeEdit = nullptr, *PointSystemEdit = nullptr;  // hidden
   TPageControl* PageControl1 = nullptr;
   TwwDBGrid *ResultGrid = nullptr, *CostsGrid = nullptr;
   TmeFocusImage *AddClassBtn = nullptr, *AddCostBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
   TAction *InsertClass = nullptr, *EditClass = nullptr, *DeleteClass = nullptr, *PostClass = nullptr,
-          *CancelClass = nullptr, *InsertCost = nullptr, *EditCost = nullptr, *DeleteCost = nullptr,
-          *PostShowCost = nullptr, *CancelShowCost = nullptr, *NewJudgeAction = nullptr,
-          *NewPointSystemAction = nullptr;
-  TDataSource *ShowDS = nullptr, *ResultDS = nullptr, *CostsDS = nullptr;  // the visit, its results, its costs
+          *CancelClass = nullptr, *InsertCost = nullptr, *EditCost = nullptr, *DeleteCost = nullptr;
 
   void FormCreate(TObject*);
-  void FormKeyDown(TObject*, int& key, TShiftState shift);
   void FormCloseQuery(TObject*, bool& can_close);
   void OkBtnClick(TObject*);
   void CancelBtnClick(TObject*);
@@ -65,11 +52,9 @@ class TEditShowForm : public TForm {
   void PostClassExecute(TObject*);
   void CancelClassExecute(TObject*);
   void ResultDSStateChange(TObject*);
-  void GridResize(TObject*);
   void ResultGridDblClick(TObject*);
   void ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool& default_drawing);
   void GridTitleAttributes(TObject* grid, const std::string& field_name, TFont&, TBrush&, TAlignment& alignment);
-  void GridBeforePaint(TObject* sender);
 
   void InsertCostExecute(TObject*);
   void InsertCostUpdate(TObject*);
@@ -84,25 +69,16 @@ class TEditShowForm : public TForm {
   void NewJudgeActionExecute(TObject*);
   void NewPointSystemActionExecute(TObject*);
 
-  bool DialogKey(int key, TShiftState shift) override;
-
  private:
-  static bool Edit(TUnsavedVisit visit, bool is_new);
-  bool Save();             // false: the user has been told why not
-  bool HasDayAndShow();    // the same
-  bool IsWhole(int page);  // of the classes or of the costs; the same
-  void GiveUp();
-  TVisitRows Rows();  // as they are now
-  void PutAside();
-  void KeepSoFar();
-  void ForgetUnsaved() { ForgetUnsavedFile(visit_.File); }
+  static void Edit(const std::string& show, TUnsavedWork& unsaved, bool changed = false);
+  bool Changed() const;
+  bool Save();  // false: the user has been told why not
   void EndClass(bool accepted);
   void EndCost(bool accepted);
   void UpdateClassesPanel();
   void UpdateCostsPanel();
 
-  TUnsavedVisit visit_;    // as it was when the window opened
-  bool taken_up_ = false;  // what waited may lack what its dialogs ask for
+  bool rows_changed_ = false;  // a class or a cost
 };
 
 class TGetShowDateForm : public TDateDialog {
@@ -110,8 +86,7 @@ class TGetShowDateForm : public TDateDialog {
  public:
   using TDateDialog::TDateDialog;
 
-  // A date on which the current user has no visit yet; it begins with `date`, or with today. False: cancelled.
-  static bool PickShowDate(TDateTime& date);
+  static bool PickShowDate(TDateTime& date);  // on which the current user has no visit yet; false: cancelled
 
   void OkBtnClick(TObject*) override;
 };
@@ -127,39 +102,31 @@ class TGetShowNameForm : public TForm {
 
   TwwDBGrid* ShowGrid = nullptr;
   TmeFocusImage *OkBtn = nullptr, *NewBtn = nullptr, *CancelBtn = nullptr;
-  TDataSource* DataSource1 = nullptr;  // on Shows
 
   void FormCreate(TObject*);
   void FormDestroy(TObject*);
   void OkBtnClick(TObject*);  // a double click in the list does the same
   void NewBtnClick(TObject*);
-  void ShowGridKeyPress(TObject*, char& key);
-
- protected:
-  bool DialogChar(char letter) override;
+  void ShowGridKeyPress(TObject*, char& key);  // goes to the first name that begins with what is typed
 
  private:
-  void UpdateScrollBar();
-  void ListEdited();
+  void ShowRows();
 
-  TNameSearch search_;
+  std::string typed_;
 };
 
-class TEditCategoryInShowForm : public TVisitRowForm {
-  CLASS_OF(TEditCategoryInShowForm, TVisitRowForm)
+class TEditCategoryInShowForm : public TForm {
+  CLASS_OF(TEditCategoryInShowForm, TForm)
  public:
-  using TVisitRowForm::TVisitRowForm;
+  using TForm::TForm;
 
-  static bool EditShowCost();                                             // the current one; true when the user said Ok
-  static std::optional<TTextNumber> WhatIsMissing(const TDataSet& cost);  // what Ok would say
+  // The current one, which is in edit or insert state and stays so; true when the user said Ok.
+  static bool EditShowCost();
 
   TwwDBLookupCombo* CategoryEdit = nullptr;
   TwwDBEdit* CostEdit = nullptr;
-  TmeFocusImage* NewCategoryBtn = nullptr;
+  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void OkBtnClick(TObject*);
   void NewCategoryBtnClick(TObject*);
-
- protected:
-  std::optional<TTextNumber> Missing(const TDataSet& row) const override { return WhatIsMissing(row); }
 };

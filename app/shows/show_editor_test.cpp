@@ -67,7 +67,6 @@ struct ShowEditor : TShowsTest {
 TEST_F(ShowEditor, NewVisit) {
   Pick("6/14/2004", 1);
   Answer<TEditShowForm>([](TEditShowForm& form) {
-    EXPECT_EQ(form.Caption(), "Anna's Show Results");
     EXPECT_EQ(form.ShowTitle->Caption(), "Spring Fair");
     EXPECT_EQ(form.DateLabel->Caption(), "6/14/2004");
     EXPECT_TRUE(form.OneJudgePerClassEdit->Checked());
@@ -88,7 +87,7 @@ TEST_F(ShowEditor, NewVisit) {
   });
   Click(*ShowResultsForm->NewBtn);
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
-  EXPECT_TRUE(ShowResultsForm->ResultsGrid->Focused());
+  EXPECT_TRUE(ShowResultsForm->NewBtn->Focused());
   EXPECT_EQ(Visits(), "6/14/2004 2 True");
   EXPECT_EQ(Results(), "Barrels Star 1 1, Trail Star 1 1");
   EXPECT_EQ(Costs(), "Fuel 50, Fuel 50");
@@ -166,7 +165,6 @@ TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
     Answer<TEditClassInShowForm>([](TEditClassInShowForm& dialog) {
       Answer<TClassForm>([](TClassForm& list) {
         Click(*list.EditBtn);
-        ExpectMessage(Format(LoadStr(txKeepInShows), list.NameEdit->Text()), mbNo);
         list.NameEdit->SelectAll();
         TypeText("Keyhole");
         Click(*list.OkBtn);
@@ -209,43 +207,93 @@ TEST_F(ShowEditor, StaysOpenWhenItCannotSave) {
 
 // A book from a CD: Save could only say at the end that all was typed for nothing.
 TEST_F(ShowEditor, WritesNothingDownInABookThatCanOnlyBeRead) {
-  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum2", 1}, {"JudgePlace2", 4}}}, {}, false);
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}});
   TmeEngineTable& users = *DataModule1->UserTable;
   users.Close();
   users.SetReadOnly(true);
   users.Open();
-  const std::string notice = Format(LoadStr(txNotWritten), DataDir);
-  const std::vector<std::string> refused = {notice};
-  Click(*ShowResultsForm->NewBtn);
-  EXPECT_EQ(TakeErrors(), refused);
+  const std::vector<std::string> refused = {Format(LoadStr(txNotWritten), DataDir)};
+  for (TmeFocusImage* button : {ShowResultsForm->NewBtn, ShowResultsForm->EditBtn}) {
+    Click(*button);
+    EXPECT_EQ(TakeErrors(), refused);
+  }
+}
 
-  // The second judge's place stands nowhere else.
-  ExpectMessage(notice);
-  Answer<TEditShowForm>([](TEditShowForm& form) {
-    Settle();
-    EXPECT_FALSE(form.AddClassBtn->Enabled());
-    form.ResultGrid->SetFocus();
-    TypeText("Trail");
-    Settle();
-    Answer<TEditClassInShowForm>([](TEditClassInShowForm& result) {
-      result.JudgeSpinEdit->SetFocus();
-      TypeKey(VK_UP);
-      EXPECT_EQ(result.JudgePlaceEdit->Text(), "4");
-      Click(Find(result, "CancelBtn"));
-    });
-    DoubleClick(*form.ResultGrid);
+TEST_F(ShowEditor, AsksOnlyAboutChangesAndEscapeThereGoesOn) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
+  const auto open = [](std::function<void(TEditShowForm&)> work) {
+    Answer(std::move(work));
+    Click(*ShowResultsForm->EditBtn);
+  };
+  open([](TEditShowForm&) { TypeKey(VK_ESCAPE); });
+  open([](TEditShowForm& form) { PressCloseBox(form); });
+  open([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    AnswerModal([](TCustomForm&) { TypeKey(VK_ESCAPE); });
+    EXPECT_FALSE(form.CloseQuery());
+    EXPECT_TRUE(DataModule1->EditingVisit());
+    ExpectMessage(txSaveChanges, mbNo);
     Click(*form.CancelBtn);
   });
-  Click(*ShowResultsForm->EditBtn);
+  EXPECT_EQ(Visits(), "5/1/2004 1 True");
+}
 
-  TUnsavedVisit waiting;
-  waiting.Date = Day(5, 1);
-  waiting.ShowNum = 1;
-  KeepUnsavedVisit(1, waiting);
-  Click(*ShowResultsForm->ExitBtn);
-  OpenShows();
-  EXPECT_EQ(TakeErrors(), refused);
-  EXPECT_TRUE(FindUnsavedVisit(1)) << "it waits on";
+TEST_F(ShowEditor, AVisitThatWasBeingWrittenAtTheEndOfTheSessionWaitsForItsRider) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 2}, {"DudidNum", 1}}});
+  const auto end = [this](TEditShowForm& form, const char* name) {
+    AddClass(form, name, "S");
+    AddCost(form, "Hay", "7.55");
+    EndWithoutAsking();
+  };
+  const auto come_back = [this](std::function<void(TEditShowForm&)> work) {
+    EndSession();
+    ResumeAsking();
+    Choose("Users", "Anna");
+    Click(*MainForm->ShowBtn);
+    ExpectMessage(Format(LoadStr(txVisitUnsaved), "Autumn Cup"));
+    Answer(std::move(work));
+    Settle();
+  };
+  Answer<TEditShowForm>([&](TEditShowForm& form) {
+    ExpectMessage(txDelete, mbYes);
+    Click(Find(form, "DelClassBtn"));
+    end(form, "T");
+  });
+  Click(*ShowResultsForm->EditBtn);
+  come_back([](TEditShowForm& form) { Click(*form.OkBtn); });
+  EXPECT_EQ(Results(), "Barrels Fox 1 1, Trail Star 1 1");
+  EXPECT_EQ(Costs(), "Hay 7.55");
+
+  Pick("6/1/2004", 0);
+  Answer<TEditShowForm>([&](TEditShowForm& form) { end(form, "B"); });
+  Click(*ShowResultsForm->NewBtn);
+  come_back([](TEditShowForm& form) {
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+  EXPECT_EQ(Visits(), "5/1/2004 1 True");
+  EXPECT_TRUE(UnsavedFiles().empty());
+}
+
+TEST_F(ShowEditor, TheClassesSoFarAreKeptEveryHalfMinuteAlsoWhileTheNextOneIsOpen) {
+  Pick("6/1/2004", 0);
+  Answer<TEditShowForm>([&](TEditShowForm& form) {
+    AddClass(form, "B", "S");
+    Answer<TEditClassInShowForm>([&](TEditClassInShowForm& dialog) {
+      clock.Advance(30'000);
+      Settle();
+      ASSERT_EQ(UnsavedFiles().size(), 1u);
+      const TMemIniFile kept(UnsavedFiles()[0]);
+      EXPECT_EQ(kept.ReadInteger("VisitResultsTable 0", "ClassNum", 0), 1);
+      EXPECT_FALSE(kept.SectionExists("VisitResultsTable 1"));
+      Click(*dialog.CancelBtn);
+    });
+    Click(Find(form, "AddClassBtn"));
+    ExpectMessage(txSaveChanges, mbNo);
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->NewBtn);
+  EXPECT_TRUE(UnsavedFiles().empty());
 }
 
 TEST_F(ShowEditor, AsksForADayWithoutVisit) {
@@ -267,77 +315,6 @@ TEST_F(ShowEditor, AsksForADayWithoutVisit) {
   EXPECT_EQ(Visits(), "5/1/2004 1 True");
 }
 
-// She still writes the old year. Who copies last winter's slips answers Yes, and is not asked about other months.
-TEST_F(ShowEditor, InJanuaryLastJanuaryIsAskedAbout) {
-  const TFixedClock january(EncodeDate(2005, 1, 17));
-  Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
-    TypeText("1/16/2004");
-    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbCancel);
-    Click(*form.OkBtn);
-    EXPECT_EQ(form.ModalResult(), 0);
-    EXPECT_EQ(form.DateEdit->Date(), EncodeDate(2005, 1, 16));
-    for (const TDateTime day : {EncodeDate(2004, 1, 18), EncodeDate(2004, 12, 12), EncodeDate(2003, 1, 16)}) {
-      form.DateEdit->SetDate(day);
-      form.SetModalResult(0);
-      Click(*form.OkBtn);
-      EXPECT_EQ(form.ModalResult(), mrOk) << DateToStr(day);
-    }
-    form.DateEdit->SetDate(EncodeDate(2004, 1, 16));
-    form.SetModalResult(0);
-    ExpectMessage(Format(LoadStr(txLastJanuary), "1/16/2004"), mbYes);
-    Click(*form.OkBtn);
-    EXPECT_EQ(form.ModalResult(), mrOk);
-    TypeKey(VK_ESCAPE);
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-// Without their year, last winter's slips would count in this year's totals.
-TEST_F(ShowEditor, NobodyHasRiddenAtAShowThatIsStillToCome) {
-  const TFixedClock january(EncodeDate(2005, 1, 3));
-  const auto write = [](const char* day, const char* place, const std::function<void()>& asked) {
-    Pick(day, 1);
-    Answer<TEditShowForm>([=](TEditShowForm& form) {
-      Answer<TEditClassInShowForm>([=](TEditClassInShowForm& dialog) {
-        Type(*dialog.ClassEdit, "T");
-        Type(*dialog.DudidEdit, "S");
-        if (*place) Type(*dialog.PlaceEdit, place), Type(*dialog.NumRidersEdit, "9");
-        Click(*dialog.OkBtn);
-      });
-      Click(Find(form, "AddClassBtn"));
-      asked();
-      Click(*form.OkBtn);
-    });
-    Click(*ShowResultsForm->NewBtn);
-  };
-  write("1/17", "2", [] {
-    Answer<TMsgForm>([](TMsgForm& question) {
-      EXPECT_EQ(question.MsgLabel->Caption(), Format(LoadStr(txStillToCome), "1/17/2005"));
-      TypeKey('N', {ssAlt});  // she has not looked up, and begins the next visit
-      EXPECT_EQ(question.ModalResult(), 0);
-      Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("1/17/04\r"); });
-      TypeKey(VK_RETURN);
-    });
-  });
-  EXPECT_EQ(Visits(), "1/17/2004 2 True");
-  EXPECT_EQ(Results(), "Trail Star 2 9");
-  write("1/16", "", [] {});  // she has only paid the fee
-  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/16/2005 2 True");
-  write("1/18", "0", [] {  // not placed
-    ExpectMessage(Format(LoadStr(txStillToCome), "1/18/2005"), mbCancel);
-    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeKey(VK_RETURN); });
-    ExpectMessage(Format(LoadStr(txStillToCome), "1/18/2005"), mbCancel);  // once more
-    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("1/18/04\r"); });
-  });
-  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/18/2004 2 True, 1/16/2005 2 True");
-  const TFixedClock june(EncodeDate(2005, 6, 20));
-  write("6/24", "1", [] {  // for 6/14
-    ExpectMessage(Format(LoadStr(txStillToCome), "6/24/2005"), mbCancel);
-    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("6/14\r"); });
-  });
-  EXPECT_EQ(Visits(), "1/17/2004 2 True, 1/18/2004 2 True, 1/16/2005 2 True, 6/14/2005 2 True");
-}
-
 TEST_F(ShowEditor, AsksForAShow) {
   Write(Day(5, 1), 2, {{{"ClassNum", 1}}});
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
@@ -351,6 +328,11 @@ TEST_F(ShowEditor, AsksForAShow) {
     });
     Click(*form.NewBtn);
     EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Harvest Cup");
+    for (const auto& [typed, show] :
+         {std::pair{"s", "Spring Fair"}, {"a", "Autumn Cup"}, {"uz", "Autumn Cup"}, {"HAR", "Harvest Cup"}}) {
+      TypeText(typed);
+      EXPECT_EQ(DataModule1->ShowTableShow->AsString(), show) << typed;
+    }
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");
       Click(*editor.CancelBtn);
@@ -362,122 +344,34 @@ TEST_F(ShowEditor, AsksForAShow) {
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair");
 }
 
-// Who types it blindly does not get the list's first one.
-TEST_F(ShowEditor, AShowIsChosenByTypingItsName) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowNameForm>([this](TGetShowNameForm& form) {
-    TypeText("Winter\r");
-    EXPECT_EQ(form.ModalResult(), 0);
-    EXPECT_EQ(ShownHint(), "'W' is not in the list.");
-    TypeText("\r");  // she has not looked up
-    EXPECT_EQ(form.ModalResult(), 0);
-    Compose(u"\u0421"), TypeText("\r");  // a Cyrillic keyboard
-    EXPECT_EQ(form.ModalResult(), 0);
-    TypeText("Winter");
-    for (int i = 0; i < 2; ++i) clock.Advance(1000), Click(*form.OkBtn);
-    EXPECT_EQ(form.ModalResult(), 0);
-    TypeText("spring f\r");
-  });
-  for (int i = 0; i < 2; ++i) ExpectMessage("'W' is not in the list.");
-  Answer<TEditShowForm>([](TEditShowForm& editor) {
-    EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
-    Click(*editor.CancelBtn);
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-// The list has kept only its beginning, here without the blank that was the last letter to fit.
-TEST_F(ShowEditor, AShowWithALongNameIsChosenByTypingAllOfIt) {
-  const std::string kept = "Cape Breton Agricultural Show";
-  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowNameForm>([&](TGetShowNameForm&) {
-    Answer<TShowForm>([&](TShowForm&) { TypeText(kept + "\r"); });
-    TypeKey('N', {ssAlt});
-    Answer<TEditShowForm>([&](TEditShowForm& editor) {
-      EXPECT_EQ(editor.ShowTitle->Caption(), kept);
-      Click(*editor.CancelBtn);
-    });
-    TypeText(kept + " in Sydney\r");
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-// Typed first, it was not there; then it was entered, and Enter means it.
-TEST_F(ShowEditor, AShowThatWasMissingIsChosenOnceItIsEntered) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
-    TypeText("Har");
-    Answer<TShowForm>([](TShowForm&) { TypeKey(VK_ESCAPE); });
-    TypeKey('N', {ssAlt});
+TEST_F(ShowEditor, ACostThatIsRefusedKeepsWhatWasTyped) {
+  DataModule1->NewVisit(Day(5, 1), 1);
+  DataModule1->VisitCostsTable->Insert();
+  Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& form) {
+    form.CostEdit->SetFocus();
+    TypeText("12.5");
+    ExpectMessage(txPickCategory);
     TypeKey(VK_RETURN);
-    EXPECT_EQ(form.ModalResult(), 0) << "none was entered";
-    TypeText("Har");
-    Answer<TShowForm>([](TShowForm&) { TypeText("Harvest Cup\r"); });
-    TypeKey('N', {ssAlt});
-    TypeKey(VK_ESCAPE);  // as in the wizard, where the list has stayed
-    EXPECT_EQ(form.ModalResult(), 0);
-    Answer<TEditShowForm>([](TEditShowForm& editor) {
-      EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");
-      Click(*editor.CancelBtn);
-    });
-    TypeKey(VK_RETURN);
+    Type(*form.CategoryEdit, "Vet");
+    ExpectMessage(Format(LoadStr(txAddName), "Vet"), mbYes);
+    form.OkBtnClick(&form);
   });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-TEST_F(ShowEditor, AShowThatIsEnteredOnceMoreIsChosen) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
-    Answer<TShowForm>([](TShowForm&) { TypeText("spring fair\r"); });
-    Click(*form.NewBtn);
-    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
-    Click(*form.CancelBtn);
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-TEST_F(ShowEditor, TheFirstShowIsTypedAtOnce) {
-  TmeEngineTable& shows = *DataModule1->ShowTable;
-  for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
-  for (const bool from_new : {false, true}) {
-    Answer<TGetShowDateForm>([](TGetShowDateForm& form) { Click(*form.OkBtn); });
-    Answer<TGetShowNameForm>([&](TGetShowNameForm& form) {
-      if (from_new) Click(*form.OkBtn);  // there is nothing to choose yet
-      EXPECT_EQ(form.NewBtn->Focused(), from_new);
-      Answer<TShowForm>([](TShowForm& list) {
-        Settle();
-        TypeText("pring Fair\r");
-        Settle();
-        Click(*list.ExitBtn);
-      });
-      TypeText("S");
-      Answer<TEditShowForm>([](TEditShowForm& editor) {
-        EXPECT_EQ(editor.ShowTitle->Caption(), "Spring Fair");
-        Click(*editor.CancelBtn);
-      });
-      TypeText("\r");
-    });
-    Click(*ShowResultsForm->NewBtn);
-    for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
-  }
+  EXPECT_TRUE(TEditCategoryInShowForm::EditShowCost());
+  EXPECT_EQ(Rows(*DataModule1->VisitCostsTable, "Category;Cost"), "Vet 12.5");
+  DataModule1->CancelVisit();
 }
 
 TEST_F(ShowEditor, AsksForACost) {
   DataModule1->NewVisit(Day(5, 1), 1);
   DataModule1->VisitCostsTable->Insert();
   Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& form) {
-    ExpectMessage(txPickClass);
+    ExpectMessage(txPickCategory);
     Click(*form.OkBtn);
     EXPECT_TRUE(form.CategoryEdit->Focused());
     Type(*form.CategoryEdit, "Cl");
     ExpectMessage(txPickCost);
     Click(*form.OkBtn);
     EXPECT_TRUE(form.CostEdit->Focused());
-    TypeText("12.345x");
-    EXPECT_EQ(form.CostEdit->Text(), "12.34");
-    TypeKey(VK_RETURN);
-    EXPECT_TRUE(form.CostEdit->Focused());
-    EXPECT_EQ(form.CostEdit->Text(), "") << "12.34 is not what was typed";
     TypeText("12.34");
     ExpectMessage(txFeesUnderClasses);
     TypeKey(VK_RETURN);

@@ -18,16 +18,13 @@ struct ShowResults : TShowsTest {
   static std::string Buttons() {
     Settle();
     std::string names;
-    const TShowResultsForm& form = *ShowResultsForm;
+    const TShowResultsForm& form = *ShowResultsForm.Get();
     for (TmeFocusImage* button : {form.PrevBtn, form.NextBtn, form.NewBtn, form.EditBtn, form.DelBtn, form.PrintBtn,
                                   form.PointBtn, form.FeesBtn, form.MoneyBtn, form.CostsBtn, form.ExitBtn})
       if (button->Enabled()) names += button->Name() + " ";
     return names;
   }
   static std::string Shown() { return ShowResultsForm->ShowTitleLabel->Caption() + " " + DateShown(); }
-  static std::string Question() {
-    return LoadStr(txDeleteShow) + "\n" + ShowResultsForm->ShowTitleLabel->Caption() + ", " + DateShown();
-  }
   static std::string DateShown() { return ShowResultsForm->DateSelector->Text(); }
 };
 
@@ -42,7 +39,7 @@ TEST_F(ShowResults, StayInReachWhenTheMainWindowShrinks) {
 
 TEST_F(ShowResults, EmptyBook) {
   OpenShows();
-  const TShowResultsForm& form = *ShowResultsForm;
+  const TShowResultsForm& form = *ShowResultsForm.Get();
   EXPECT_EQ(Buttons(), "NewBtn FeesBtn CostsBtn ExitBtn ");
   EXPECT_TRUE(form.NoDataLabel->Visible());
   EXPECT_FALSE(form.ResultsGrid->Visible() || form.GridLabel->Visible() || form.RibbonImage->Visible());
@@ -103,17 +100,6 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
     EXPECT_EQ(ShowResultsForm->RibbonImage->Visible(), one.Ribbon) << one.Story;
     Click(*ShowResultsForm->NextBtn);
   }
-
-  // The ends of its lines and the last ones can be read on a small screen, too: 1024 pixels at 150 %.
-  TfcLabel& label = *ShowResultsForm->ResultsLabel;
-  EXPECT_LE(label.BoundsRect().Right, 1024 * 2 / 3);
-  DataModule1->UserShowTable->First();
-  MainForm->SetWindowState(wsNormal);
-  for (const int height : {360, 700}) {
-    MainForm->SetBounds(0, 0, 800, height);
-    EXPECT_EQ(label.Caption(), height == 360 ? ReplaceText(cases[0].Story, "\r\r", "\r") : cases[0].Story);
-    EXPECT_LE(label.TextOptions().CalcRect(label.Caption(), label.ClientRect(), true).Height(), label.Height());
-  }
 }
 
 TEST_F(ShowResults, GoesFromVisitToVisit) {
@@ -121,12 +107,9 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   Write(Day(9, 3), 1, {{{"ClassNum", 2}}, {{"ClassNum", 3}}});
   Write(Day(5, 1), 1, {{{"ClassNum", 3}}});
   OpenShows();
-  const TShowResultsForm& form = *ShowResultsForm;
+  const TShowResultsForm& form = *ShowResultsForm.Get();
   const std::string others = "NewBtn EditBtn DelBtn PrintBtn PointBtn FeesBtn MoneyBtn CostsBtn ExitBtn ";
-  EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004") << "the newest one";
-  EXPECT_EQ(Buttons(), "PrevBtn " + others);
-  for (int i = 0; i < 2; ++i) Click(*form.PrevBtn);
-  EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004");
+  EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004") << "the earliest one";
   EXPECT_EQ(Buttons(), "NextBtn " + others);
   Click(*form.NextBtn);
   EXPECT_EQ(Shown(), "Spring Fair 6/14/2004");
@@ -152,109 +135,6 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   Settle();
   EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004");
   EXPECT_EQ(Buttons(), "PrevBtn " + others);
-
-  Click(*form.PrevBtn);
-  Click(*MainForm->JournalBtn);
-  Click(*MainForm->ShowBtn);
-  EXPECT_EQ(DateShown(), "6/14/2004") << "after a look at something else";
-  Click(*ShowResultsForm->ExitBtn);
-  Click(*MainForm->ShowBtn);
-  EXPECT_EQ(DateShown(), "9/3/2004");
-}
-
-TEST_F(ShowResults, TheListOfDatesNamesTheShowsAndFindsTheNearestDay) {
-  const TFixedClock january(EncodeDate(2005, 1, 6));
-  Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
-  Write(Day(6, 14), 2, {{{"ClassNum", 1}}});
-  Write(Day(9, 3), 1, {{{"ClassNum", 2}}});
-  OpenShows();
-  for (const auto& [typed, shown] : {std::pair{"6/20/2004", "Spring Fair 6/14/2004"},
-                                     {"1/1/1999", "Autumn Cup 5/1/2004"},
-                                     {"6/1/2004", "Spring Fair 6/14/2004"},
-                                     {"12/24/2010", "Autumn Cup 9/3/2004"},
-                                     {"9/2", "Autumn Cup 9/3/2004"},
-                                     {"6/13", "Spring Fair 6/14/2004"},
-                                     {"5.1.", "Autumn Cup 5/1/2004"},
-                                     {"6.14.2004", "Spring Fair 6/14/2004"},
-                                     {"5-2-04", "Autumn Cup 5/1/2004"}}) {
-    ShowResultsForm->DateSelector->SetFocus();
-    TypeKey(VK_DOWN, {ssAlt});
-    EXPECT_EQ(DataModule1->UserShowTableShowNum->DisplayText() + " " + DateShown(), Shown());
-    TypeText(typed);
-    TypeKey(VK_RETURN);
-    EXPECT_EQ(Shown(), shown) << typed;
-  }
-  TypeText("5/2/2004\r");
-  EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004") << "typing opens the list";
-  const TFixedClock september(EncodeDate(2004, 9, 4));
-  TypeText("9/6\r");
-  EXPECT_EQ(Shown(), "Autumn Cup 9/3/2004") << "a few days too late";
-  const TFixedClock december(EncodeDate(2003, 12, 27));
-  TypeText("6/14\r");
-  EXPECT_EQ(Shown(), "Spring Fair 6/14/2004") << "next year's";
-}
-
-TEST_F(ShowResults, ADayIsFoundWithSlashesWhereTheDesktopWritesDots) {
-  for (const TDateTime day : {Day(5, 1), Day(6, 14), Day(9, 3)}) Write(day, 1, {{{"ClassNum", 1}}});
-  OpenShows();
-  Locale() = LocaleOf("da_DK");
-  for (const auto& [typed, day] : {std::pair{"1/5-04", Day(5, 1)}, {"14/6", Day(6, 14)}, {"3/9/2004", Day(9, 3)}}) {
-    TypeText(std::string(typed) + "\r");
-    EXPECT_EQ(DataModule1->UserShowTable->FieldByName("Date").AsDateTime(), day) << typed;
-  }
-  Locale() = LocaleOf("sv_SE");
-  TypeText("5/1\r");
-  EXPECT_EQ(DataModule1->UserShowTable->FieldByName("Date").AsDateTime(), Day(9, 3))
-      << "the 5th of January is no 1st of May";
-  Locale() = {};
-}
-
-// She has paid next January's fee already, and corrects last winter's places.
-TEST_F(ShowResults, FromAShowThatIsStillToComeADayIsLastJanuarys) {
-  const TFixedClock december(EncodeDate(2004, 12, 29));
-  for (const TDateTime day : {Day(1, 3), Day(1, 17), Day(12, 20), EncodeDate(2005, 1, 2)})
-    Write(day, 1, {{{"ClassNum", 1}}});
-  OpenShows();
-  for (const std::string day : {"1/17", "1/3"}) {
-    TypeText("1/2/2005\r");
-    ASSERT_EQ(DateShown(), "1/2/2005");
-    TypeText(day + "\r");
-    EXPECT_EQ(DateShown(), day + "/2004");
-  }
-}
-
-// It stands under its Saturday, and so does last year's, which had the date of this year's Sunday.
-TEST_F(ShowResults, TheSundayOfAShowIsNotLastYearsSaturday) {
-  const TFixedClock january(EncodeDate(2005, 1, 20));
-  for (const TDateTime day :
-       {EncodeDate(2003, 6, 13), EncodeDate(2003, 12, 12), Day(3, 6), Day(6, 12), Day(12, 11), EncodeDate(2005, 1, 15)})
-    Write(day, 1, {{{"ClassNum", 1}}});
-  OpenShows();
-  const struct {
-    const char *From, *Typed, *Shown;
-  } cases[] = {{"12/11/2004", "6/13", "6/12/2004"},
-               {"3/6/2004", "6/13", "6/12/2004"},
-               {"1/15/2005", "12/12", "12/11/2004"},
-               {"12/12/2003", "6/13", "6/13/2003"}};
-  for (const auto& one : cases) {
-    TypeText(one.From + std::string("\r"));
-    TypeText(one.Typed + std::string("\r"));
-    EXPECT_EQ(DateShown(), one.Shown) << "from " << one.From;
-  }
-}
-
-// She has looked at last year's to compare: that one had not begun on this year's Saturday.
-TEST_F(ShowResults, ADayBeforeAShowIsNoneOfIts) {
-  const TFixedClock june(EncodeDate(2004, 6, 20));
-  for (const TDateTime day : {EncodeDate(2003, 6, 13), EncodeDate(2003, 9, 6), Day(3, 6), Day(6, 12)})
-    Write(day, 1, {{{"ClassNum", 1}}});
-  OpenShows();
-  for (const char* typed : {"6/12\r", "6/10\r"}) {  // nothing is on 6/10/2004: the nearest day is this year's, too
-    TypeText("6/13/2003\r");
-    ASSERT_EQ(DateShown(), "6/13/2003");
-    TypeText(typed);
-    EXPECT_EQ(DateShown(), "6/12/2004") << typed;
-  }
 }
 
 TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
@@ -263,9 +143,10 @@ TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   classes.push_back(classes[0]);
   Write(Day(5, 2), 1, classes);
   OpenShows();
+  EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
+  Click(*ShowResultsForm->NextBtn);
   EXPECT_TRUE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
   Click(*ShowResultsForm->PrevBtn);
-  EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
 
   // Or before, where fewer fit.
   MainForm->SetWindowState(wsNormal);
@@ -281,20 +162,21 @@ TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
          {{"ClassNum", 2}, {"DudidNum", 2}, {"JudgeNum1", 1}}},
         {{{"CostNum", 2}, {"Cost", 50}}, {{"CostNum", 2}, {"Cost", 50}}}, false);
   OpenShows();
-  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbNo);
+  DataModule1->UserShowTable->Last();
+  ExpectMessage(txDeleteShow, mbNo);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Shown(), "Spring Fair 6/1/2004");
 
   // When it fails, all is as before.
   DataModule1->UserShowTable->BeforeDelete = [](TDataSet*) { DatabaseError("The disk is full"); };
-  ExpectMessage(Question(), mbYes);
+  ExpectMessage(txDeleteShow, mbYes);
   ExpectMessage("Delete Failed\nThe disk is full");
   Click(*ShowResultsForm->DelBtn);
   DataModule1->UserShowTable->BeforeDelete = {};
   EXPECT_EQ(Shown(), "Spring Fair 6/1/2004");
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName"), "Barrels, Poles");
 
-  ExpectMessage(Question(), mbYes);
+  ExpectMessage(txDeleteShow, mbYes);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004");
   EXPECT_EQ(Buttons(), "NewBtn EditBtn DelBtn PrintBtn PointBtn FeesBtn MoneyBtn CostsBtn ExitBtn ");
@@ -302,7 +184,7 @@ TEST_F(ShowResults, DeletesAVisitWithAllThatBelongsToIt) {
   DataModule1->UserCostsTable->CancelRange();
   EXPECT_EQ(DataModule1->UserCostsTable->RecordCount(), 0);
 
-  ExpectMessage(Question(), mbYes);
+  ExpectMessage(txDeleteShow, mbYes);
   Click(*ShowResultsForm->DelBtn);
   EXPECT_TRUE(ShowResultsForm->NoDataLabel->Visible());
   EXPECT_EQ(Buttons(), "NewBtn FeesBtn CostsBtn ExitBtn ");
@@ -314,7 +196,6 @@ TEST_F(ShowResults, FollowsNamesThatChange) {
   OpenShows();
   const auto rename = [](auto& form, const char* name) {
     Click(*form.EditBtn);
-    ExpectMessage(Format(LoadStr(txKeepInShows), form.NameEdit->Text()), mbNo);
     form.NameEdit->SelectAll();
     TypeText(name);
     Click(*form.OkBtn);
@@ -354,7 +235,7 @@ TEST_F(ShowResults, CommandsWithTheKeyboard) {
   TypeKey('P', {ssAlt});
   ShowResultsForm->ResultsGrid->SetFocus();
   TypeKey(VK_DOWN);
-  EXPECT_EQ(DataModule1->ResultsTableClassName->AsString(), "Poles");
+  EXPECT_EQ(DataModule1->ResultsTable->FieldByName("ClassName").AsString(), "Poles");
   TypeKey('E', {ssAlt});
   Settle();
   EXPECT_FALSE(ShowResultsForm);

@@ -16,15 +16,15 @@ std::string MoneyText(double amount);  // in a sentence or as a total: "$1,234.5
 // What the current user earned and paid at the current visit's show in that year: one row a class or cost, and the
 // total below. Each opens with the function of its class, which returns when the window is closed.
 //
-// All work alike: this class does it, its descendants say with which yearly sum. They publish the grid
-// and its handlers under names of their own.
+// All work alike: this class does it, its descendants say with which yearly sum. They publish the grid and its handlers
+// under names of their own.
 class TSummaryForm : public TForm {
   CLASS_OF(TSummaryForm, TForm)
  public:
   using TForm::TForm;
 
   TfcImageForm* fcImageForm1 = nullptr;
-  TfcLabel *ShowTitleLabel = nullptr, *NameLabel = nullptr, *NoDataLabel = nullptr;
+  TfcLabel *ShowTitleLabel = nullptr, *NoDataLabel = nullptr;
   TwwDBGrid* Grid = nullptr;
   TmeFocusImage *PrintBtn = nullptr, *ExitBtn = nullptr;
 
@@ -43,11 +43,9 @@ class TSummaryForm : public TForm {
     void (*Print)(bool open_query);
   };
   virtual const TSummary& Summary() const = 0;
-  bool DialogChar(char letter) override;
 
  private:
   std::string Total() const;
-  void FitColumns();
 
   std::unique_ptr<TYearlyRows> rows_;
 };

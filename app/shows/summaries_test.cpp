@@ -78,25 +78,6 @@ TEST_F(Summaries, AddUpTheYear) {
             "Spring Fair; Class Fees 22.5, Fuel 50, Fuel 50, Total Show Costs $122.5");
 }
 
-TEST_F(Summaries, ShowLongDatesAndAmountsWhole) {
-  Visit(12, 28, std::vector<TValues>(14, {{"ClassNum", barrels}, {"PrizeMoney", 98765.43}}));
-  for (const char* country : {"en_US", "pl_PL", "hu_HU"}) {
-    Locale() = LocaleOf(country);
-    AnswerModal([&](TCustomForm& form) {
-      TwwDBGrid& grid = *dynamic_cast<TSummaryForm&>(form).Grid;
-      Settle();
-      const auto room = [&](int column) { return grid.ColWidth(column) - 4; };
-      EXPECT_GE(room(0), TextWidth(grid.Font(), grid.Fields(0)->DisplayText())) << country;
-      EXPECT_GE(room(2), TextWidth(grid.Font(), grid.Fields(2)->DisplayText())) << country;
-      EXPECT_GE(room(2), TextWidth(grid.Font(), grid.GetColumn(2).FooterValue())) << country;
-      EXPECT_GE(room(1), TextWidth(grid.Font(), "Total Show Class Fees")) << country;
-      EXPECT_LE(grid.ColWidth(0) + grid.ColWidth(1) + 2 + room(2), grid.ClientWidth()) << country;
-      TypeKey(VK_ESCAPE);
-    });
-    TCalcMoneyForm::ShowMoneySummary();
-  }
-}
-
 TEST_F(Summaries, SayThatThereIsNothing) {
   Visit(4, 12, {{{"ClassNum", barrels}}});
   EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; No Points\r\nHave been earned yet\r\n");

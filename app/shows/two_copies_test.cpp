@@ -57,11 +57,6 @@ struct TwoCopies : TShowsTest {
     });
     EXPECT_TRUE(worker.Wait());
   }
-  static void WriteThere(TTestBook& mother, TDateTime day, const TValues& result) {
-    mother.NewVisit(day, 1);
-    mother.Insert(*mother.VisitResultsTable, result);
-    mother.SaveVisit();
-  }
   static void AddThere(TTestBook& mother) {
     mother.ChangeVisit();
     mother.Insert(*mother.VisitResultsTable, Result(3));
@@ -84,7 +79,10 @@ struct TwoCopies : TShowsTest {
   static void WriteVisit(bool is_new, std::function<void(TEditShowForm&)> work) {
     if (is_new) {
       Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/1/2004\r"); });
-      Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("county\r"); });
+      Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
+        DataModule1->ShowTable->Locate("Show", {"County Fair"});
+        Click(*form.OkBtn);
+      });
     }
     AnswerModal([work](TCustomForm& window) {
       auto& form = dynamic_cast<TEditShowForm&>(window);
@@ -133,65 +131,17 @@ TEST_F(TwoCopies, WhoOnlyLooksIntoTheListBehindNewKeepsHerHorse) {
 }
 
 TEST_F(TwoCopies, WhatSheWritesIsSavedWhateverTheOtherOneDoes) {
-  const auto day = [] {
-    ExpectMessage(txShowOnDate);
-    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/9/2004\r"); });
-  };
-  const auto name = [] {
-    ExpectMessage(txShowGone);
-    Answer<TGetShowNameForm>([](TGetShowNameForm&) { TypeText("autumn\r"); });
-  };
-  const auto gone = [] { ExpectMessage(txVisitGoneButWritten); };
-
-  const TWork take_day = [](TTestBook& mother) { WriteThere(mother, Day(7, 1), Result(2)); };
-  const TWork delete_name = [](TTestBook& mother) {
-    mother.ShowTable->CancelRange();
-    mother.ShowTable->Locate("Show", {"County Fair"});
-    mother.DeleteListRow(*mother.ShowTable);
-  };
-  const TWork delete_visit = [](TTestBook& mother) { mother.DeleteCurrentVisit(); };
-  const struct {
-    const char* What;
-    bool IsNew;
-    std::vector<TWork> Meanwhile;
-    std::vector<std::function<void()>> Asked;
-    const char* Book;
-  } cases[] = {{"takes the day",
-                true,
-                {take_day},
-                {day},
-                "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 Autumn Cup: Poles; 7/9/2004 County Fair: Trail; "},
-               {"deletes the name",
-                true,
-                {delete_name},
-                {name},
-                "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 Autumn Cup: Trail; "},
-               {"takes the day and deletes the name",
-                true,
-                {take_day, delete_name},
-                {day, name},
-                "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 Autumn Cup: Poles; 7/9/2004 Autumn Cup: Trail; "},
-               {"adds a class", false, {AddThere}, {}, "6/1/2004 Spring Fair: Barrels, Poles, Trail, Trail; "},
-               {"deletes the visit", false, {delete_visit}, {gone}, "6/1/2004 Spring Fair: Barrels, Poles, Trail; "},
-               {"puts another one in its place",
-                false,
-                {delete_visit, [](TTestBook& mother) { WriteThere(mother, Day(6, 1), Result(2)); }},
-                {gone, day},
-                "6/1/2004 Autumn Cup: Poles; 7/9/2004 Spring Fair: Barrels, Poles, Trail; "}};
-  std::size_t turn = 0;
-  for (const auto& one : cases)
-    for (int i = 0; i < 2; ++i) {
-      const TWay& way = Ways[turn++ % std::size(Ways)];
-      SCOPED_TRACE(std::string(one.What) + ", " + way.name);
-      WriteVisit(one.IsNew, [&](TEditShowForm& form) {
-        for (const TWork& work : one.Meanwhile) Meanwhile(work);
+  for (const TWay& way : Ways)
+    for (const bool deletes : {false, true}) {
+      SCOPED_TRACE(way.name);
+      WriteVisit(false, [&](TEditShowForm& form) {
+        Meanwhile(deletes ? [](TTestBook& mother) { mother.DeleteCurrentVisit(); } : AddThere);
         if (way.asks) ExpectMessage(txSaveChanges, mbYes);
-        for (const auto& ask : one.Asked) ask();
         way.leave(form);
-        SaveAgain(form);
+        if (deletes)
+          SaveAgain(form, [] { EXPECT_EQ(TakeErrors(), std::vector<std::string>{LoadStr(txVisitGoneButWritten)}); });
       });
-      EXPECT_EQ(Book(), one.Book);
-      EXPECT_FALSE(FindUnsavedVisit(1));
+      EXPECT_EQ(Book(), std::string("6/1/2004 Spring Fair: Barrels, Poles, Trail") + (deletes ? "; " : ", Trail; "));
       BeginBook();
     }
 }
@@ -216,12 +166,11 @@ TEST_F(TwoCopies, WhatSheHasChosenAndTheOtherOneDeletesIsNamed) {
         mother.DeleteListRow(*list);
       }
     });
-    const auto gone = [](const char* names) { ExpectMessage(Format(LoadStr(txRowGone), names)); };
-    gone("Judge (Barrels, Fox), Horse (Poles)");
-    Click(*form.OkBtn);
-    EXPECT_EQ(Rows(classes, "ClassName;DudidName"), "Barrels Fox, Poles ");
-    gone("Horse (Poles)");
-    Click(*form.OkBtn);
+    for (const char* names : {"Judge (Barrels, Fox), Horse (Poles)", "Horse (Poles)"}) {
+      Click(*form.OkBtn);
+      EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txRowGone), names)});
+      EXPECT_EQ(Rows(classes, "ClassName;DudidName"), "Barrels Fox, Poles ");
+    }
     change("DudidEdit", "Fox");
     Click(*form.OkBtn);
   });
@@ -244,97 +193,6 @@ TEST_F(TwoCopies, AFullDiskClosesNoWindow) {
     EXPECT_EQ(Book(), "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 County Fair: Trail; ");
     BeginBook();
   }
-}
-
-TEST_F(TwoCopies, AVisitThatWaitsIsOfferedInOneOfThem) {
-  DataModule1->ChangeVisit();
-  TUnsavedVisit visit{Day(6, 1), 2, "Spring Fair", WrittenRows(), {}, {}};
-  DataModule1->VisitResultsTable->Delete();
-  visit.After = WrittenRows();
-  DataModule1->CancelVisit();
-  KeepUnsavedVisit(1, visit);
-  Click(*ShowResultsForm->ExitBtn);
-  {
-    const std::optional<TUnsavedVisit> taken = FindUnsavedVisit(1);
-    ASSERT_TRUE(taken);
-    OpenShows();
-    Click(*ShowResultsForm->ExitBtn);
-  }
-  ExpectMessage(Format(LoadStr(txVisitUnsaved), "Spring Fair, 6/1/2004"));
-  Answer<TEditShowForm>([](TEditShowForm& form) { Click(*form.OkBtn); });
-  OpenShows();
-  EXPECT_EQ(Book(), "6/1/2004 Spring Fair: Barrels; ");
-}
-
-TEST_F(TwoCopies, NobodyPrintsTheShowOfARiderWhoIsGone) {
-  Meanwhile([](TTestBook& mother) { mother.DeleteCurrentUser(); });
-  Click(*ShowResultsForm->PrintBtn);
-  EXPECT_EQ(TakeErrors(), std::vector<std::string>{LoadStr(txUserGone)});
-  EXPECT_FALSE(ShowResultsForm);
-}
-
-// As with a page and a photo: what has been saved meanwhile is looked at first.
-TEST_F(TwoCopies, AShowIsDeletedWithWhatSheHasSeenOnly) {
-  const struct {
-    const char* What;
-    TWork Meanwhile;
-    bool Goes;
-  } cases[] = {{"adds a class", AddThere, false},
-               {"adds a cost",
-                [](TTestBook& mother) {
-                  mother.ChangeVisit();
-                  mother.Insert(*mother.VisitCostsTable, {{"CostNum", 3}, {"Cost", 5}});
-                  mother.SaveVisit();
-                },
-                false},
-               {"corrects a place",
-                [](TTestBook& mother) {
-                  mother.ChangeVisit();
-                  mother.VisitResultsTable->Edit();
-                  mother.Set(*mother.VisitResultsTable, {{"NumRiders", 9}});
-                  mother.SaveVisit();
-                },
-                false},
-               {"writes another visit", [](TTestBook& mother) { WriteThere(mother, Day(5, 1), Result(1)); }, true}};
-  const auto press_delete = [](const std::function<void()>& meanwhile) {
-    AnswerModal([meanwhile](TCustomForm& question) {
-      meanwhile();
-      Click(*dynamic_cast<TMsgForm&>(question).YesBtn);
-    });
-    Click(*ShowResultsForm->DelBtn);
-  };
-  const auto is_there = [] { return DataModule1->HasVisit(Day(6, 1)); };
-  for (const auto& one : cases)
-    for (const bool asked : {false, true}) {
-      SCOPED_TRACE(std::string(one.What) + (asked ? " while the question is open" : " before the question"));
-      DataModule1->UserShowTable->Last();
-      if (!asked) Meanwhile(one.Meanwhile);
-      const auto act = [&] {
-        if (asked) Meanwhile(one.Meanwhile);
-        if (!one.Goes) ExpectMessage(txRowChanged);
-      };
-      press_delete(act);
-      EXPECT_EQ(is_there(), !one.Goes);
-      if (!one.Goes) press_delete([] {});
-      EXPECT_FALSE(is_there()) << "she has seen it now";
-      BeginBook();
-    }
-}
-
-// It lay behind hers.
-TEST_F(TwoCopies, AWindowThatComesBackShowsWhatIsNew) {
-  const auto come_back = [](const TWork& meanwhile) {
-    ActiveInput(false);
-    Meanwhile(meanwhile);
-    ActiveInput(true);
-    Settle();
-  };
-  EXPECT_FALSE(ShowResultsForm->NextBtn->Enabled());
-  come_back([](TTestBook& mother) { WriteThere(mother, Day(7, 1), Result(2)); });
-  EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Spring Fair") << "nothing changes under her hands";
-  EXPECT_TRUE(ShowResultsForm->NextBtn->Enabled());
-  for (int i = 0; i < 2; ++i) Click(*ShowResultsForm->NextBtn), clock.Advance(1000);  // the first reads the list anew
-  EXPECT_EQ(DataModule1->UserShowTableDate->AsDateTime(), Day(7, 1));
 }
 
 }  // namespace

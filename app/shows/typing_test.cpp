@@ -79,31 +79,6 @@ TEST_F(Typing, EveryCharacterArrivesInTheMiddleOfAName) {
   EXPECT_EQ(Horses(), "Dun & Dusted [100%] 0, Fox 3, Star 0");
 }
 
-TEST_F(Typing, UndoBringsBackACommaThatStillCounts) {
-  InClass([](TEditClassInShowForm& form) {
-    Type(*form.ClassPointEdit, "12,5");
-    form.ClassPointEdit->SetFocus();
-    TypeText("7,5");
-    TypeKey(VK_UP);
-    TypeKey('Z', {ssCtrl});
-    EXPECT_EQ(form.ClassPointEdit->Text(), "7,5");
-    Click(*form.OkBtn);
-  });
-  EXPECT_EQ(Stored("ClassPoints"), "7.5");
-}
-
-TEST_F(Typing, APlaceMayBeWrittenAsOnARibbon) {
-  InClass([](TEditClassInShowForm& form) {
-    for (const char* place : {"1st", "3rd", "8th", "3\xB0", "4.", "5a", "2ND"}) {
-      form.PlaceEdit->SetFocus();
-      TypeText(std::string(place) + "\t");
-      EXPECT_EQ(form.PlaceEdit->Text(), std::string(place, 1));
-    }
-    TypeKey(VK_RETURN);
-  });
-  EXPECT_EQ(Stored("Place"), "2");
-}
-
 TEST_F(Typing, WhatIsNoNumberIsRefusedInPlainWords) {
   InClass([](TEditClassInShowForm& form) {
     for (TwwDBCustomEdit* edit :
@@ -132,23 +107,6 @@ TEST_F(Typing, AnAmountTooLongForItsFieldShowsItsFirstDigits) {
   });
 }
 
-TEST_F(Typing, AnAmountSpoiltInItsMiddleIsRefusedInPlainWords) {
-  InClass([](TEditClassInShowForm& form) {
-    form.ClassFeeEdit->SetFocus();
-    TypeText("12.50");
-    TypeKey(VK_LEFT);
-    TypeText("5");
-    ASSERT_EQ(form.ClassFeeEdit->Text(), "12.550");
-    for (int i = 0; i < 2; ++i) Click(*form.OkBtn), TypeKey(VK_RETURN);
-    EXPECT_TRUE(IsOpen(form) && form.ClassFeeEdit->Focused());
-    EXPECT_EQ(ShownHint(), "Please write the amount like 1250.50.");
-    ExpectMessage(txSaveChanges, mbNo);
-    Click(*form.CancelBtn);
-    EXPECT_FALSE(IsOpen(form));
-  });
-  EXPECT_EQ(Stored("ClassFee"), "");
-}
-
 TEST_F(Typing, AListKeepsPlainLetters) {
   Click(*ShowResultsForm->ResultsGrid, 10, 5);
   TypeText("Derby Cox");
@@ -166,10 +124,9 @@ TEST_F(Typing, ALetterThatTheBookCannotHoldIsRefusedWithAWord) {
     Click(*form.NewBtn);
     TypeText("Stanis");
     Compose(u"\u0142");
-    TypeText("aw\r");
-    EXPECT_EQ(form.NameEdit->Text(), "Stanisaw") << "only the letter itself";
-    EXPECT_TRUE(form.NameEdit->Focused());
     EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
+    TypeText("aw");
+    EXPECT_EQ(form.NameEdit->Text(), "Stanisaw") << "only the letter itself";
     SetClipboardWideText(u"K\u0159i\u017E\u00EDk");
     TypeKey('V', {ssCtrl});
     EXPECT_THAT(ShownHint(), HasSubstr("Western European"));
@@ -181,26 +138,26 @@ TEST_F(Typing, ALetterThatTheBookCannotHoldIsRefusedWithAWord) {
 }
 
 TEST_F(Typing, NumbersAreStoredAsTheyAreMeant) {
-  for (const char* name : {"en_GB", "nl_NL", "pl_PL", "de_DE"})
-    for (const std::string sign : {".", ","}) {
-      Locale() = LocaleOf(name);
-      InClass([&](TEditClassInShowForm& form) {
-        Type(*form.PrizeMoneyEdit, "12" + sign + "50");
-        form.ClassPointEdit->SetFocus();
-        TypeText("4" + sign + "5\r");
-        EXPECT_FALSE(IsOpen(form));
-      });
-      Locale() = {};
-      EXPECT_EQ(Stored("PrizeMoney") + " " + Stored("ClassPoints") + " " + Stored("JudgePoints1"), "12.5 4.5 4.5")
-          << name;
-      InClass([](TEditClassInShowForm& form) {
-        Type(*form.PrizeMoneyEdit, "1");
-        Type(*form.ClassPointEdit, "0");
-        TypeKey(VK_RETURN);
-        Click(*form.OkBtn);
-      });
-      EXPECT_EQ(Stored("ClassPoints") + Stored("JudgePoints1"), "") << "0 is none";
-    }
+  for (const char* name : {"en_GB", "nl_NL", "pl_PL", "de_DE"}) {
+    Locale() = LocaleOf(name);
+    const char sign = Locale().DecimalSeparator;
+    InClass([&](TEditClassInShowForm& form) {
+      Type(*form.PrizeMoneyEdit, std::string("12") + sign + "50");
+      form.ClassPointEdit->SetFocus();
+      TypeText(std::string("4") + sign + "5\r");
+      EXPECT_FALSE(IsOpen(form));
+    });
+    Locale() = {};
+    EXPECT_EQ(Stored("PrizeMoney") + " " + Stored("ClassPoints") + " " + Stored("JudgePoints1"), "12.5 4.5 4.5")
+        << name;
+    InClass([](TEditClassInShowForm& form) {
+      Type(*form.PrizeMoneyEdit, "1");
+      Type(*form.ClassPointEdit, "0");
+      TypeKey(VK_RETURN);
+      Click(*form.OkBtn);
+    });
+    EXPECT_EQ(Stored("ClassPoints") + Stored("JudgePoints1"), "") << "0 is none";
+  }
 }
 
 TEST_F(Typing, AJudgeGivesHalfPoints) {
@@ -216,38 +173,65 @@ TEST_F(Typing, AJudgeGivesHalfPoints) {
   EXPECT_EQ(Stored("JudgePoints1"), "7.5");
 }
 
-TEST_F(Typing, TheClassDialogStaysOpenForWhatItDidNotTake) {
+// Something is typed into one field of the class dialog, Tab goes on, and Ok is chosen. What the field cannot hold
+// stands there as it was typed, and the dialog stays open.
+TEST_F(Typing, NothingIsStoredThatWasNotTyped) {
   const struct {
-    const char *Edit, *Typed, *Reason;
-  } cases[] = {{"PlaceEdit", "12", "Enter a number up to 8, or 0 if you did not place."},
-               {"PlaceEdit", "out", "or 0 if you did not place."},
-               {"NumRidersEdit", "120", "No more than 2 characters"},
-               {"ClassPointEdit", "0.2", "The smallest number here is 0.5."},
-               {"ClassFeeEdit", ".", "Only a number fits here."},
-               {"ClassFeeEdit", "12 50", "more than one way"},
-               {"ClassFeeEdit", "99999999999999999999", "No more than 12 characters"},
-               {"PrizeMoneyEdit", "1,2,3", "more than one way"}};
-  for (const auto& one : cases)
-    for (const bool clicked : {false, true})
-      InClass([&](TEditClassInShowForm& form) {
-        Type(*form.JudgeEdit, "F");  // which fits, and is worth a question
-        auto& edit = Find<TWinControl>(form, one.Edit);
-        edit.SetFocus();
-        TypeText(one.Typed);
-        clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
-        EXPECT_TRUE(IsOpen(form) && edit.Focused()) << one.Typed;
-        EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));
-        ExpectMessage(txSaveChanges, mbNo);
-        Click(*form.CancelBtn);
-      });
-  EXPECT_EQ(ShownHint(), "") << "it has gone with its dialog";
+    const char *Edit, *Typed, *Left, *Reason, *Stored;
+  } cases[] = {{"PlaceEdit", "12", "12", "Enter a number up to 8, or 0 if you did not place.", nullptr},
+               {"PlaceEdit", "-1", "-1", "Enter a number up to 8, or 0 if you did not place.", nullptr},
+               {"PlaceEdit", "3.5", "3.5", "Enter a number up to 8, or 0 if you did not place.", nullptr},
+               {"PlaceEdit", "3/8", "3/8", "Enter a number up to 8, or 0 if you did not place.", nullptr},
+               {"PlaceEdit", "out", "1", "Enter a number up to 8, or 0 if you did not place.", "1"},
+               {"PlaceEdit", "3rd", "3", "Enter a number up to 8, or 0 if you did not place.", "3"},
+               {"NumRidersEdit", "120", "120", "The largest number here is 99.", nullptr},
+               {"NumRidersEdit", "0", "0", "The smallest number here is 1.", nullptr},
+               {"ClassPointEdit", "0.2", "0.2", "The smallest number here is 0.5.", nullptr},
+               {"ClassPointEdit", "100", "100", "The largest number here is 99.5.", nullptr},
+               {"ClassPointEdit", "1,5", "1,5", "Only a number fits here.", nullptr},
+               {"ClassPointEdit", "0", "", "", ""},
+               {"ClassFeeEdit", "12.345", "12.345", "Please write the amount like 1250.50.", nullptr},
+               {"ClassFeeEdit", "12,50", "12,50", "Only a number fits here.", nullptr},
+               {"ClassFeeEdit", "-5", "-5", "Please write the amount like 1250.50.", nullptr},
+               {"ClassFeeEdit", ".", ".", "Only a number fits here.", nullptr},
+               {"ClassFeeEdit", "free", "", "That character does not fit here.", ""},
+               {"ClassFeeEdit", "$15", "$15.00", "", "15"},
+               {"PrizeMoneyEdit", "^12 dollars", "", "Only a number fits here.", ""},
+               {"PrizeMoneyEdit", "1,250", "$1,250.00", "", "1250"},
+               {"PrizeMoneyEdit", "1,2,3", "1,2,3", "Only a number fits here.", nullptr},
+               {"PrizeMoneyEdit", "^12.345", "12.345", "Please write the amount like 1250.50.", nullptr}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.Typed);
+    std::string field, before;
+    InClass([&](TEditClassInShowForm& form) {
+      auto& edit = dynamic_cast<TwwDBCustomEdit&>(Find<TWinControl>(form, one.Edit));
+      field = edit.DataField();
+      before = edit.Field()->AsString();
+      edit.SetFocus();
+      edit.SelectAll();
+      SetClipboardText(one.Typed + 1);
+      *one.Typed == '^' ? TypeKey('V', {ssCtrl}) : TypeText(one.Typed);
+      TypeKey(VK_TAB);
+      EXPECT_FALSE(edit.Focused());
+      EXPECT_EQ(edit.Text(), one.Left);
+      EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));
+      Click(*form.OkBtn);
+      EXPECT_EQ(IsOpen(form), !one.Stored);
+      EXPECT_EQ(edit.Focused(), !one.Stored);
+      if (!IsOpen(form)) return;
+      EXPECT_EQ(edit.Text(), one.Left);
+      TypeKey(VK_RETURN);
+      EXPECT_TRUE(IsOpen(form));
+      Click(*form.CancelBtn);
+    });
+    EXPECT_EQ(Stored(field.c_str()), one.Stored ? one.Stored : before);
+  }
 }
 
 // With the eyes on her list she types all of a class, whatever has been wrong. Nothing takes the place of what she
 // typed.
 TEST_F(Typing, APlaceThatIsNotAmongTheEightWaitsUntilItIsMended) {
-  const char* reason = "Enter a number up to 8, or 0 if you did not place.";
-  const auto hold = [&](TEditClassInShowForm& form, TwwDBSpinEdit& edit, const char* text) {
+  const auto hold = [](TEditClassInShowForm& form, TwwDBSpinEdit& edit, const char* text, const char* reason) {
     for (const bool clicked : {false, true, false}) {
       clicked ? Click(*form.OkBtn) : TypeKey(VK_RETURN);
       EXPECT_TRUE(IsOpen(form) && edit.Focused());
@@ -263,11 +247,11 @@ TEST_F(Typing, APlaceThatIsNotAmongTheEightWaitsUntilItIsMended) {
       form.PlaceEdit->SetFocus();
       TypeText("12\t30\t5\t10\t");
       EXPECT_EQ(form.PlaceEdit->Text() + " " + form.NumRidersEdit->Text(), "12 30");
-      hold(form, *form.PlaceEdit, "12");
+      hold(form, *form.PlaceEdit, "12", "Enter a number up to 8, or 0 if you did not place.");
       TypeText("0");
       form.JudgePlaceEdit->SetFocus();
       TypeText("11\t");
-      hold(form, *form.JudgePlaceEdit, "11");
+      hold(form, *form.JudgePlaceEdit, "11", "The largest number here is 8.");
       TypeText("0\r");
     });
     TypeKey('C', {ssAlt});
@@ -280,57 +264,19 @@ TEST_F(Typing, APlaceThatIsNotAmongTheEightWaitsUntilItIsMended) {
 
 TEST_F(Typing, ADateCanBeTypedAgain) {
   Answer<TGetShowDateForm>([](TGetShowDateForm& form) {
-    TypeText("2/30/2004\r");
-    EXPECT_TRUE(IsOpen(form));
+    for (const char* no_date : {"2/30/2004", "12/2025", "6/45", "14/6", "6/31", "5/18/202"}) {
+      TypeText(no_date);
+      TypeKey(VK_TAB);
+      EXPECT_EQ(form.DateEdit->Text(), no_date);
+      Click(*form.OkBtn);
+      EXPECT_TRUE(IsOpen(form) && form.DateEdit->Focused()) << no_date;
+      EXPECT_EQ(form.DateEdit->Text(), no_date);
+    }
     ExpectMessage(txShowOnDate);
     TypeText("5/1/2004\r");
     TypeText("5/2/2004");
     EXPECT_EQ(form.DateEdit->Text(), "5/2/2004");
     Click(*form.CancelBtn);
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-TEST_F(Typing, AShowBehindARefusedDateIsNoneOfToday) {
-  for (const auto& [country, day] : {std::pair{"en_US", "17/5/2004"},
-                                     {"en_US", "5/17/2004r."},
-                                     {"sv_SE", "5-17"},  // lacks its year
-                                     {"sv_SE", "17/5"}})
-    for (const char* on : {"\r", "\t\r", "\r\r", " "}) {
-      Locale() = LocaleOf(country);
-      bool open = false;
-      Answer<TGetShowDateForm>([&, typed = std::string(day) + on + "Spring"](TGetShowDateForm& form) {
-        TypeText(typed);
-        open = IsOpen(form);
-        if (open) Click(*form.CancelBtn);
-      });
-      Click(*ShowResultsForm->NewBtn);
-      Locale() = {};
-      EXPECT_TRUE(open) << day << ", " << std::string(on).size() << " keys";
-    }
-}
-
-TEST_F(Typing, AShowBehindTheDateIsLookedFor) {
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("5/2/2004Sp"); });
-  Answer<TGetShowNameForm>([](TGetShowNameForm& form) {
-    TypeText("ring");
-    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Spring Fair");
-    Click(*form.CancelBtn);
-  });
-  Click(*ShowResultsForm->NewBtn);
-}
-
-TEST_F(Typing, TheFirstShowOfABookCanStandBehindTheDate) {
-  TmeEngineTable& shows = *DataModule1->ShowTable;
-  for (shows.CancelRange(); !shows.IsEmpty();) shows.Delete();
-  Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("5/2/2004Sp"); });
-  AnswerModal([](TCustomForm&) {});  // the list of shows, which is empty
-  Answer<TShowForm>([](TShowForm& form) {
-    Settle();
-    TypeText("ring Fair");
-    EXPECT_EQ(form.NameEdit->Text(), "Spring Fair");
-    TypeKey('E', {ssAlt});
-    PressKeyLater(VK_ESCAPE);
   });
   Click(*ShowResultsForm->NewBtn);
 }
@@ -353,7 +299,6 @@ TEST_F(Typing, TheVisitEditorOpensOnTheChosenClassAndEscapeAsks) {
 
 TEST_F(Typing, SaveTwiceSavesOnce) {
   InVisit([](TEditShowForm& form) { DoubleClick(*form.OkBtn); });
-  InVisit([](TEditShowForm&) { TypeText("\r\r"); });
   EXPECT_FALSE(DataModule1->EditingVisit());
 }
 
@@ -363,11 +308,11 @@ TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
   DataModule1->UserShowTable->First();
   TEngineTable& visits = Other("UserShows");
   visits.Delete();
-  ExpectMessage(LoadStr(txVisitGone));
   Click(*ShowResultsForm->EditBtn);
+  EXPECT_EQ(TakeErrors(), std::vector<std::string>{LoadStr(txRowChanged)});
   visits.Delete();
-  ExpectMessage(LoadStr(txDeleteShow) + "\nSpring Fair, 6/1/2004", mbYes);
-  ExpectMessage(LoadStr(txVisitGone));
+  ExpectMessage(txDeleteShow, mbYes);
+  ExpectMessage(LoadStr(txDeleteFailed) + "\n" + LoadStr(txRowChanged));
   Click(*ShowResultsForm->DelBtn);
   EXPECT_EQ(Rows(*DataModule1->UserShowTable, "Date"), "7/1/2004");
 
@@ -381,8 +326,8 @@ TEST_F(Typing, WhatAnotherCopyHasTakenAwayIsSaidInPlainWords) {
 
   InVisit([&](TEditShowForm& form) {
     Other("Users").Delete();
-    ExpectMessage(txUserGone);
     Click(*form.OkBtn);
+    EXPECT_EQ(TakeErrors(), std::vector<std::string>{LoadStr(txUserGone)});
     EXPECT_TRUE(IsOpen(form)) << "she can still read what she has written";
     Click(*form.CancelBtn);
   });

@@ -15,17 +15,13 @@
 TRef<TAboutForm> AboutForm;
 
 PUBLISHED(TAboutForm) {
-  COMPONENT(VersionLabel);
-  COMPONENT(OkBtn);
-  COMPONENT(Timer1);
-  HANDLER(CloseClick);
-  HANDLER(FormKeyPress);
-  HANDLER(FormClose);
+  COMPONENTS(VersionLabel, OkBtn, Timer1);
+  HANDLERS(CloseClick, FormKeyPress, FormClose);
 }
 
 namespace {
 
-// What is typed at the splash is not meant for the window behind it.
+// Takes the keys that are pressed while the splash shows: the window behind it must not get them.
 struct TNoKeys : TInputObserver {
   TNoKeys() { AddInputObserver(this, orMenu); }
   bool Observe(const TInput& input) override { return input.Kind == ikKeyDown || input.Kind == ikKeyUp; }
@@ -37,7 +33,7 @@ TAboutForm::TAboutForm(TComponent* owner) : TForm(owner) {}
 TAboutForm::~TAboutForm() = default;
 
 void TAboutForm::ShowAbout(bool splash) {
-  if (AboutForm) return;  // somebody was quicker than the splash, which says the same
+  if (AboutForm) return;  // the splash still shows, and says the same
   AboutForm = New<TAboutForm>(&Application());
   if (!splash) {
     const TOwned<TAboutForm> box(AboutForm.Get());
@@ -73,5 +69,5 @@ void TAboutForm::CloseClick(TObject*) { Close(); }
 void TAboutForm::FormKeyPress(TObject*, char&) { Close(); }
 void TAboutForm::FormClose(TObject*, TCloseAction& action) {
   action = caFree;
-  keys_.reset();  // its memory may have to wait for the end of a click that has opened a dialog
+  keys_.reset();  // a click in the form may have opened a dialog, and keeps the form's memory until that closes
 }

@@ -3,7 +3,6 @@
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "app/lists/list_editors.h"
-#include "app/lists/name_search.h"
 #include "controls/edit/combo_box.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/published.h"
@@ -12,20 +11,8 @@
 #include "platform/widgets/tabs.h"
 
 PUBLISHED(TSetupWizardForm) {
-  COMPONENT(MainView);
-  COMPONENT(PageControl1);
-  COMPONENT(PasswordBox);
-  COMPONENT(SoundBox);
-  COMPONENT(DoItBtn);
-  COMPONENT(BackBtn);
-  COMPONENT(NextBtn);
-  COMPONENT(CancelBtn);
-  COMPONENT(FinishBtn);
-  HANDLER(NextBtnClick);
-  HANDLER(BackBtnClick);
-  HANDLER(DoItBtnClick);
-  HANDLER(PasswordBoxChange);
-  HANDLER(CancelBtnClick);
+  COMPONENTS(MainView, PageControl1, PasswordBox, SoundBox, DoItBtn, BackBtn, NextBtn, CancelBtn, FinishBtn);
+  HANDLERS(NextBtnClick, BackBtnClick, DoItBtnClick, PasswordBoxChange, CancelBtnClick);
 }
 
 namespace {
@@ -40,13 +27,9 @@ void ShowSetupWizard(const TWizardHost& host) {
   form->SoundBox->SetItemIndex(SoundOn);
   form->host_ = &host;
   form->ShowPage(WelcomePage);
-  for (TButton* button : {form->NextBtn, form->BackBtn}) button->AnswerOnce();  // each page is read first
-  form->NextBtn->OnKeyPress = [&form](TObject*, char& key) {
-    if (form->DoItBtn->Visible()) WriteThere(key, [&] { form->DoItBtnClick(nullptr); });
-  };
   form->ShowModal();
-  if (host.WizardRan || NobodyToAsk()) return;           // cut off by the end of the session, it greets her again
-  SettingsFile->WriteBool("Wizard", "WizardRan", true);  // however she left it
+  if (host.WizardRan || NobodyToAsk()) return;  // the end of the session closes a wizard that was not answered
+  SettingsFile->WriteBool("Wizard", "WizardRan", true);
   SaveSettingsOrTell();
 }
 
@@ -88,5 +71,5 @@ void TSetupWizardForm::CancelBtnClick(TObject* sender) {
   SoundOn = SoundBox->ItemIndex() == 1;
   SettingsFile->WriteBool("Passwords", "Allowed", host_->UsePasswords);
   SettingsFile->WriteBool("DudidSound", "Use", SoundOn);
-  if (host_->WizardRan) SaveSettingsOrTell();  // otherwise together with that
+  if (host_->WizardRan) SaveSettingsOrTell();  // else ShowSetupWizard saves them with WizardRan
 }

@@ -49,7 +49,6 @@ TEST_F(Welcome, AFirstStartEndsWithARiderAtHerBook) {
     Click(*wizard.NextBtn);
     AnswerWith("Anna");
     AnswerWith("pony$7");
-    ExpectMessage(txSetPassword, mbYes);
     Click(*wizard.DoItBtn);
     for (const char* list : {"TDudidForm", "TClassForm", "TShowForm", "TJudgeForm"}) {
       TypeKey(VK_RETURN);  // which goes on from the page that is done
@@ -90,57 +89,6 @@ TEST_F(Welcome, AWizardThatNobodyHasSeenIsStillToCome) {
   InWizard([&](TSetupWizardForm&) { greeted_again = true, TypeKey(VK_ESCAPE); });
   Start();
   EXPECT_TRUE(greeted_again);
-}
-
-// It has come from another computer.
-TEST_F(Welcome, ABookWithRidersNeedsNoWizard) {
-  greeted = false;
-  Start();
-  DataModule1->UserTable->Insert();
-  DataModule1->UserTable->SetFieldValues("User;WantPassword", {"Anna", false});
-  DataModule1->UserTable->Post();
-  Finish();
-  DeleteFile(folder + "Data/Paddora.INI");
-  greeted = true;
-  ExpectTip(true);
-  Start();
-  EXPECT_EQ(MainForm->CurrentUser, "Anna");
-  ExpectTip(true);
-  Restart();
-}
-
-TEST_F(Welcome, ADoubleClickOnNextPassesNoPage) {
-  ExpectTip(true);
-  InWizard([](TSetupWizardForm& wizard) {
-    DoubleClick(*wizard.NextBtn);
-    EXPECT_TRUE(wizard.PasswordBox->Visible());
-    Click(*wizard.NextBtn), Click(*wizard.NextBtn);
-    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Horses"));
-    DoubleClick(*wizard.BackBtn);
-    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Name"));
-    TypeKey(VK_ESCAPE);
-  });
-  Start();
-}
-
-TEST_F(Welcome, ANameTypedOnItsPageIsEntered) {
-  ExpectTip(true);
-  InWizard([](TSetupWizardForm& wizard) {
-    for (int i = 0; i < 2; ++i) Click(*wizard.NextBtn);
-    AnswerModal([](TCustomForm&) { TypeText("na Moss"), TypeKey(VK_RETURN); });
-    TypeText("A");
-    EXPECT_THAT(wizard.MainView->Text(), StartsWith("Your Name"));
-    Click(*wizard.NextBtn);
-    AnswerModal([](TCustomForm& form) {
-      TypeText("una"), TypeKey(VK_RETURN);
-      form.Close();
-    });
-    TypeText("L");
-    TypeKey(VK_ESCAPE);
-  });
-  Start();
-  EXPECT_EQ(MainForm->CurrentUser, "Ana Moss");
-  EXPECT_TRUE(DataModule1->HorsesTable->Locate("Dudid", {"Luna"}, {}));
 }
 
 TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {

@@ -15,21 +15,10 @@ PUBLISHED(TCoolWindowCustomizer) {
 }
 
 PUBLISHED(TCustomizerForm) {
-  COMPONENT(MainItemsComboBox);
-  COMPONENT(AvailPanel);
-  COMPONENT(CoolPopupPanel);
-  COMPONENT(CoolWindowAvail);
-  COMPONENT(CoolWindowMenu);
-  COMPONENT(AddAction);
-  COMPONENT(RemoveAction);
-  COMPONENT(UpAction);
-  COMPONENT(DownAction);
-  HANDLER(MainItemsComboBoxChange);
-  HANDLER(AddActionExecute);
-  HANDLER(RemoveActionExecute);
-  HANDLER(UpActionExecute);
-  HANDLER(DownActionExecute);
-  HANDLER(ActionUpdate);
+  COMPONENTS(MainItemsComboBox, AvailPanel, CoolPopupPanel, CoolWindowAvail, CoolWindowMenu, AddAction, RemoveAction,
+             UpAction, DownAction);
+  HANDLERS(MainItemsComboBoxChange, AddActionExecute, RemoveActionExecute, UpActionExecute, DownActionExecute,
+           ActionUpdate);
 }
 
 namespace {

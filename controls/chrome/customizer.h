@@ -43,7 +43,7 @@ class TCoolWindowCustomizer : public TCoolWindow {
 };
 
 // Lets the user rearrange the drop-downs of a menu bar, take items out of them and put them back. The lists hold the
-// menus' own items, which stay the same objects whatever she answers. TCoolWindowMain::Execute shows it.
+// menus' own items, which stay the same objects whatever the answer is. TCoolWindowMain::Execute shows it.
 class TCustomizerForm : public TForm {
   CLASS_OF(TCustomizerForm, TForm)
  public:

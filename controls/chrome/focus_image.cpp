@@ -4,7 +4,6 @@
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/form.h"
-#include "platform/ui/refusal.h"
 
 PUBLISHED(TmeFocusImage) {
   PROPERTY(ParentShowHint, false);
@@ -296,7 +295,7 @@ void TmeFocusImage::Click() {
   auto refused = [&] {
     if (form && modal_result_ != mrCancel) form->SetModalResult(before);
   };
-  if (CanFocus() && !cancel_) {  // who goes on after all types where she was
+  if (CanFocus() && !cancel_) {  // a cancel button leaves the focus where it was
     try {
       SetFocus();
     } catch (...) {
@@ -305,12 +304,6 @@ void TmeFocusImage::Click() {
     }
     if (Is(csDestroying)) return;
     if (const TCustomForm* top = TopForm(this); !top || top->ActiveControl() != this) return refused();
-  }
-  const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
-  if (form && accepts && ReturnToRefusal(*form.Get())) {
-    refused();
-    if (OnRefused) OnRefused(this);
-    return;
   }
   struct TClicking {
     bool& Flag;

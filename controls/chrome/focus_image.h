@@ -79,8 +79,6 @@ class TmeFocusImage : public TCustomControl {
   std::string Version() const { return "1.7"; }
   void SetVersion(const std::string&) {}
 
-  TNotifyEvent OnRefused;  // instead of OnClick: a field has the focus that did not take what was typed
-
   void Click() override;
   TRole Role() const override { return rlButton; }
   void Notification(TComponent* component, TOperation operation) override;

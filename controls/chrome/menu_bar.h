@@ -59,11 +59,10 @@ class TCoolWindowMain : public TCoolWindow {
   bool Transparent() const { return transparent_; }  // the parent shows through
   void SetTransparent(bool value);
 
-  // --- The user's own arrangement, of those drop-downs that the application owns (menu_layout.h)
-  // ----------------------
-  bool AutoSaveState() const {
-    return auto_save_state_;
-  }  // loads when the program first comes to the front, saves after Execute
+  // --- The user's own arrangement --------------------------------------------------------------------------------
+  // Of those drop-downs that the application owns (menu_layout.h). With AutoSaveState it is loaded when the program
+  // first comes to the front, and saved after Execute.
+  bool AutoSaveState() const { return auto_save_state_; }
   void SetAutoSaveState(bool value) { auto_save_state_ = value; }
   void SaveState();  // its drop-downs and their sub-menus
   void LoadState();  // its drop-downs. What one of them raises goes to the application's handler

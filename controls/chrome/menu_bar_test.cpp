@@ -75,18 +75,14 @@ TEST_F(MenuBar, MouseOpensAndSwitches) {
   EXPECT_FALSE(bar->Shown() || menus[0]->Shown()) << "a second press closes it";
 }
 
-// The mouse of a finger is there all of a sudden: it moves and presses at once, or does not move at all.
-TEST_F(MenuBar, OneTapOpensAnotherMenu) {
-  TTestClock clock;
+// The mouse of a finger is there all of a sudden.
+TEST_F(MenuBar, OnePressOpensAnotherMenu) {
   Click(*items[0]);
   const TPoint at = items[1]->ClientToScreen({10, 10});
   MouseInput(*TWindow::Of(*form), ikMouseDown, at - form->BoundsRect().TopLeft(), at, mbLeft, {ssLeft});
   EXPECT_TRUE(menus[1]->Shown() && !menus[0]->Shown());
-  Click(*items[0]);
-  EXPECT_TRUE(menus[0]->Shown() && !menus[1]->Shown());
-  clock.Advance(TMetrics::DoubleClickTime);
-  Click(*items[0]);
-  EXPECT_FALSE(bar->Shown() || menus[0]->Shown());
+  Click(*items[1]);
+  EXPECT_FALSE(bar->Shown() || menus[1]->Shown());
   TapAlt();
   Click(*items[1]);
   EXPECT_TRUE(menus[1]->Shown()) << "also after Alt";

@@ -2,7 +2,7 @@
 
 #include "controls/chrome/popup_menu.h"
 
-// Drop-downs as the user has arranged them, kept in her settings store. Only those that the application owns take part:
+// Drop-downs as the user has arranged them, kept in the settings store. Only those that the application owns take part:
 // the menus of a form always are as its description says.
 //
 //   <name>.Parts   how many chunks there are                               an integer

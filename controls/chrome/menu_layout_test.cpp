@@ -31,8 +31,8 @@ class TMenuHostForm : public TForm {
 };
 
 PUBLISHED(TMenuHostForm) {
-  COMPONENT(Bar);
-  HANDLER(ItemClick);
+  COMPONENTS(Bar);
+  HANDLERS(ItemClick);
 }
 
 namespace {

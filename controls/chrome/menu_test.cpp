@@ -716,7 +716,7 @@ class TLunchMenu : public TCoolWindowPopup {
   using TCoolWindowPopup::TCoolWindowPopup;
   void Created(TObject*) { SetTag(static_cast<int>(Items().size())); }
 };
-PUBLISHED(TLunchMenu) { HANDLER(Created); }
+PUBLISHED(TLunchMenu) { HANDLERS(Created); }
 
 class TDinnerMenu : public TCoolWindowPopup {
   CLASS_OF(TDinnerMenu, TCoolWindowPopup)

@@ -315,15 +315,13 @@ void THookList::MouseLeft() {
   if (away_ && !FindControl(CursorPos())) CloseAll();
 }
 
-// One tap goes on to the menu of another title. The press on a title that the mouse has just reached, as a finger does,
-// is what asks for the menu that came up: that one stays.
+// While a menu is open, one press goes on to the menu of another title.
 bool THookList::GoesOnToTitle(const TInput& input) {
   const auto* bar = dynamic_cast<const TCoolWindowMain*>(input.Target);
   if (input.Kind != ikMouseDown || input.Button != mbLeft || !bar) return false;
   TControl* pressed = bar->ControlAtPos(bar->ScreenToClient(input.Screen), false);
   auto* title = dynamic_cast<TCoolItemMain2000*>(pressed);
   if (!title || !title->CoolWindowPopupName()) return false;
-  if (title->CoolWindowPopupName()->HasJustOpenedInPassing()) return true;
   if (title->IsOpenTitle() || std::none_of(windows_.begin(), windows_.end(), std::mem_fn(&TCoolWindow::Shown)))
     return false;
   CloseAll();

@@ -288,13 +288,13 @@ void TCoolWindowPopup::Popup(int x, int y) {
     if (TCustomForm* around = TopForm(this)) around->Show();
     return;
   }
+  if (shown_ && opener_pressed_ && closes_by_click_) return;
   OnShow(this);
   if (Is(csDestroying)) return;
   FollowReading();
   opener_ = THookList::All().UnderMouse();
   opener_pressed_ = false;
   asked_for_ = !MousePasses();
-  opened_at_ = TickCount();
   const TCoolWindowMain* bar = GetOwningMenuBar();
   if (!bar || !bar->Shown()) {
     UpdateHiddenItems();
@@ -313,10 +313,6 @@ void TCoolWindowPopup::Popup(int x, int y) {
   if (item_ && (THookList::All().KeyLast() || (!item_->UnderMouse() && !IsCursorInWindow(*this))))
     for (TCoolItem* item : Items())
       if (item->Top() >= 0 && !dynamic_cast<TCoolItemScroller*>(item) && item->SelectByKey(0)) break;
-}
-
-bool TCoolWindowPopup::HasJustOpenedInPassing() const {
-  return shown_ && !asked_for_ && TickCount() - opened_at_ < TMetrics::DoubleClickTime;
 }
 
 void TCoolWindowPopup::ClosePopup() {
@@ -380,11 +376,13 @@ bool TCoolWindowPopup::IsShortCut(int key, TShiftState shift) {
   return false;
 }
 
-// A click on the button that opened the menu when the mouse came over it opens it again: it stays as it is, instead of
-// vanishing with the press. When the click does not open it, it closes after all.
+// A press on the button that opened the menu leaves it open until the click that follows. The first click opens it
+// again, for the mouse had only come over the button; the second one closes it, unless it belongs to a double click.
 bool TCoolWindowPopup::StaysFor(const TInput& input) {
-  if (input.Kind == ikMouseDown && !item_ && input.Button == mbLeft && input.Target && input.Target == opener_.Get())
+  if (input.Kind == ikMouseDown && !item_ && input.Button == mbLeft && input.Target && input.Target == opener_.Get()) {
+    closes_by_click_ = asked_for_ && !input.Shift.Has(ssDouble);
     return opener_pressed_ = true;
+  }
   if (input.Kind == ikMouseMove && opener_pressed_ && IsCursorInWindow(*this)) SetCapture(nullptr);  // dragged into it
   if (input.Kind == ikMouseUp && opener_pressed_)
     Post(this, [this] {

@@ -21,9 +21,7 @@ class TCoolWindowPopup : public TCoolWindow {
 
   void Popup(int x, int y);                                    // exactly there on the screen, but within it
   void PopupAtControl(const TControl& control, int x, int y);  // at a point of the control
-  void ClosePopup();                    // nothing when it is not shown. OnHide comes while it still is
-  bool HasJustOpenedInPassing() const;  // the mouse came over its title a moment ago, as the finger of a tap does
-  void HasOpenedByItself() { asked_for_ = false; }  // under a resting mouse: keys are not meant for it until it is used
+  void ClosePopup();  // nothing when it is not shown. OnHide comes while it still is
 
   // The item whose menu this is. A menu never hangs below itself: with an item that stands in it, at any depth, it has
   // none.
@@ -103,13 +101,13 @@ class TCoolWindowPopup : public TCoolWindow {
   TCoolItem* item_ = nullptr;
   std::string parent_form_;
   TOwned<TTimer> timer_;
-  std::int64_t opened_at_ = 0;
   int opacity_ = 128;
   TBorderStyle border_ = bsSingle;
   TRef<TWinControl> opener_;   // was under the mouse when the menu opened
   bool owner_showed_ = false;  // when it was torn off
   bool asked_for_ = false;     // opened by a click or a key, or used since; not by a mouse that passed
-  bool transparent_ = false, closing_ = false, opener_pressed_ = false, dockable_ = false;
+  bool transparent_ = false, closing_ = false, dockable_ = false;
+  bool opener_pressed_ = false, closes_by_click_ = false;  // see StaysFor
 };
 
 // Raises EResNotFound when the class has no description. What OnCreate raises goes to the application's handler.

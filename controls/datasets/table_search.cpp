@@ -46,10 +46,8 @@ bool Matches(const TDataCursor& table, const TField& field, const std::string& t
   if (IsNumericFieldType(field.DataType()) || IsFloatField(field)) return field.Value() == value;
   if (text.empty()) return false;
   if (!HoldsText(field)) return LowerCase(field.AsString()).starts_with(LowerCase(text)) || field.Value() == value;
-  const std::uint16_t language = table.LanguageID(), sort = table.SortID();
-  if (language != 0 && OrdersLetterByLetter(language, sort))  // where one letter may count as two, such as "ss"
-    return PlaceBesideBeginning(language, sort, field.AsString(), text) == 0;
-  return CompareLocaleStrings(language, sort, field.AsString(), true, static_cast<int>(text.size()), text) == 0;
+  return CompareLocaleStrings(table.LanguageID(), table.SortID(), field.AsString(), true, static_cast<int>(text.size()),
+                              text) == 0;
 }
 
 // Behind a text that ends in a blank, which a key would drop.

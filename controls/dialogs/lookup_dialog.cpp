@@ -10,24 +10,9 @@
 #include "platform/ui/application.h"
 
 PUBLISHED(TwwLookupDlg) {
-  COMPONENT(DataSource);
-  COMPONENT(SearchEdit);
-  COMPONENT(SearchByCombo);
-  COMPONENT(Grid);
-  COMPONENT(SearchCharLabel);
-  COMPONENT(SearchByLabel);
-  COMPONENT(StatusLabel);
-  COMPONENT(OKBtn);
-  COMPONENT(CancelBtn);
-  COMPONENT(UserButton1);
-  COMPONENT(UserButton2);
-  HANDLER(FormShow);
-  HANDLER(FormKeyDown);
-  HANDLER(DataChange);
-  HANDLER(GridDblClick);
-  HANDLER(GridCalcTitleAttributes);
-  HANDLER(OKBtnClick);
-  HANDLER(UserButtonClick);
+  COMPONENTS(DataSource, SearchEdit, SearchByCombo, Grid, SearchCharLabel, SearchByLabel, StatusLabel, OKBtn, CancelBtn,
+             UserButton1, UserButton2);
+  HANDLERS(FormShow, FormKeyDown, DataChange, GridDblClick, GridCalcTitleAttributes, OKBtnClick, UserButtonClick);
 }
 
 namespace {

@@ -3,25 +3,11 @@
 #include "platform/core/published.h"
 
 PUBLISHED(TEnginePasswordDialog) {
-  COMPONENT(Edit);
-  COMPONENT(AddButton);
-  COMPONENT(RemoveButton);
-  COMPONENT(RemoveAllButton);
-  COMPONENT(OKButton);
-  COMPONENT(CancelButton);
-  HANDLER(EditChange);
-  HANDLER(AddButtonClick);
-  HANDLER(RemoveButtonClick);
-  HANDLER(RemoveAllButtonClick);
-  HANDLER(OKButtonClick);
+  COMPONENTS(Edit, AddButton, RemoveButton, RemoveAllButton, OKButton, CancelButton);
+  HANDLERS(EditChange, AddButtonClick, RemoveButtonClick, RemoveAllButtonClick, OKButtonClick);
 }
 
-PUBLISHED(TEngineLoginDialog) {
-  COMPONENT(UserName);
-  COMPONENT(Password);
-  COMPONENT(OKButton);
-  COMPONENT(CancelButton);
-}
+PUBLISHED(TEngineLoginDialog) { COMPONENTS(UserName, Password, OKButton, CancelButton); }
 
 namespace {
 

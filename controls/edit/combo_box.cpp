@@ -229,16 +229,11 @@ void TwwDBCustomComboBox::DataChange() {
   SetComboText(Field()->AsString());
 }
 
-void TwwDBCustomComboBox::CheckText() const {
-  if (!map_list_ || !Modified() || Text().empty()) return;
+std::string TwwDBCustomComboBox::WhyMisfit() const {
+  if (!map_list_ || !Modified() || Text().empty()) return inherited::WhyMisfit();
   for (int i = 0; i < items_.Count(); ++i)
-    if (SameText(First(items_[i]), Text())) return;
-  throw EInvalidOperation(Format("'%s' is not in the list. Please choose from it, or press Escape.", Text()));
-}
-
-void TwwDBCustomComboBox::UpdateData() {
-  CheckText();
-  inherited::UpdateData();
+    if (SameText(First(items_[i]), Text())) return "";
+  return Format("'%s' is not in the list.", Text());
 }
 
 // --- Opening and closing ------------------------------------------------------------------------------------
@@ -307,7 +302,7 @@ void TwwDBCustomComboBox::CloseUp(bool accept) {
   if (accept && chosen >= 0 && !own_text && list_.Items()[chosen] != Text() && !ReadOnly()) SelectComboItem(chosen);
   by_choice_ = picked || (accept && Text() != text_at_drop_down_);
   if (accept && Text() != text_at_drop_down_) RememberText();
-  if (Focused()) SelectAll();
+  if (Focused() && !own_text) SelectAll();
   if (auto* combo = dynamic_cast<TwwDBComboBox*>(this)) OnCloseUp(combo, accept);
 }
 
@@ -324,7 +319,7 @@ void TwwDBCustomComboBox::CancelMode(TControl* sender) {
 
 void TwwDBCustomComboBox::FocusLost() {
   inherited::FocusLost();
-  CloseInterrupted(*this);
+  CloseUp(true);
   RememberText();
 }
 
@@ -332,11 +327,6 @@ void TwwDBCustomComboBox::Enter() {
   inherited::Enter();
   list_.SetItemIndex(-1);  // a letter is no part of a word that was typed in another record
   if (history_.Enabled()) LoadListItems();
-}
-
-void TwwDBCustomComboBox::Exit() {
-  CheckText();
-  inherited::Exit();
 }
 
 void TwwDBCustomComboBox::Reset() {

@@ -99,6 +99,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   TEvent<TObject*, int, int&> OnMeasureItem;  // stored only
   TwwAddHistoryItemEvent OnAddHistoryItem;
 
+  std::string WhyMisfit() const override;  // a mapped list does not have the text
   void Reset() override;
   void Loaded() override;
   TRole Role() const override { return rlComboBox; }
@@ -112,10 +113,8 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   bool DragChooses() override;
   void DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) override;
   void DataChange() override;
-  void UpdateData() override;
 
   void Enter() override;
-  void Exit() override;
   void FocusLost() override;
   void CancelMode(TControl* sender) override;
   void DoCut() override;
@@ -144,7 +143,6 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void RememberText();
   void CompleteText(char& key);
   void GoToTyped(char typed);
-  void CheckText() const;  // raises for one that a mapped list does not have
 
   TStringList items_;
   TwwHistoryList history_{this};

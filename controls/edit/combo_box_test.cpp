@@ -85,26 +85,6 @@ TEST_F(Combo, TakesAPastedTextForANumber) {
   EXPECT_EQ(table.FieldByName("Place").AsInteger(), 2);
 }
 
-// What is left of a refused number is none; a line that was chosen then is.
-TEST_F(Combo, AfterARefusedSignOnlyAChoiceIsStored) {
-  for (const char* item : {"8", "10", "12"}) bound.Items().Add(item);
-  bound.SetDataField("Place");
-  form->Show();
-  const std::pair<int, int> cases[] = {{VK_UP, 7}, {VK_DOWN, 8}, {VK_F4, 10}};
-  for (const auto& [key, stored] : cases) {
-    table.Edit();
-    table.FieldByName("Place").SetAsInteger(7);
-    bound.SetFocus();
-    bound.SelectAll();
-    TypeText("1x");
-    TypeKey(key);
-    if (bound.IsDroppedDown()) Click(List(bound), 20, 18 + 5);
-    TypeKey(VK_TAB);
-    table.CheckBrowseMode();
-    EXPECT_EQ(table.FieldByName("Place").AsInteger(), stored) << key;
-  }
-}
-
 TEST_F(Combo, OpensAndCloses) {
   form->Show();
   combo.SetFocus();
@@ -213,7 +193,7 @@ TEST_F(Combo, OnePressOpensAndChooses) {
       MoveMouse(combo, x, combo.Height() - 3);
       PressMouse();
       ASSERT_TRUE(combo.IsDroppedDown());
-      clock.Advance(300);
+      clock.Advance(TMetrics::DoubleClickTime + 1);
       MoveMouse(List(combo), row.X, row.Y);
     };
     press({20, 3 * List(combo).ItemHeight() + 5});
@@ -312,9 +292,9 @@ TEST_F(Combo, MapsWhatIsShownToWhatIsStored) {
   TypeKey(VK_END);
   TypeKey(VK_BACK);
   Click(button);
-  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("'Ye' is not in the list")));
-  EXPECT_TRUE(bound.Focused());
-  EXPECT_THROW(table.Post(), EInvalidOperation);
+  EXPECT_EQ(ShownHint(), "'Ye' is not in the list.");
+  EXPECT_THROW(table.Post(), EDatabaseError);
+  bound.SetFocus();
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(bound.Text(), "Yes");
   table.Cancel();

@@ -139,11 +139,14 @@ std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_defa
 }
 
 std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const {
-  return IsFieldMissing() ? "" : Rules().FormatValue(value);
+  if (IsFieldMissing() || (!DateOf(value) && !IsTimeOnly())) return "";
+  const bool only_day =
+      date_format_ == dfLong && !TimeOf(value) && !IsTimeOnly() && GetEffectiveDisplayFormat(false).empty();
+  return FormatDateTime(only_day ? Locale().LongDateFormat : GetEffectiveDisplayFormat(), value);
 }
 
 std::string TwwDBCustomDateTimePicker::GetDisplayText(TDateTime value) const {
-  return !value && typing_.State().Blank ? "" : FormatValue(value);
+  return !value && now_.State.Blank ? "" : FormatValue(value);
 }
 
 void TwwDBCustomDateTimePicker::TextTypeChanged() {
@@ -168,25 +171,6 @@ void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) {
   TextTypeChanged();
 }
 
-TDateRules TwwDBCustomDateTimePicker::Rules() const {
-  const bool long_dates = date_format_ == dfLong && GetEffectiveDisplayFormat(false).empty();
-  return {.Edits = IsTimeOnly()      ? wwDTEdtTime
-                   : ShowsDateOnly() ? wwDTEdtDate
-                                     : wwDTEdtDateTime,
-          .Format = GetEffectiveDisplayFormat(),
-          .MidnightFormat = long_dates ? Locale().LongDateFormat : "",
-          .MinDate = min_,
-          .MaxDate = max_,
-          .Epoch = epoch_,
-          .FirstDayOfWeek = FirstDayOfWeekNumber(calendar_attributes_.FirstDayOfWeek()),
-          .MinutesInterval = interval_.MinutesInterval(),
-          .RoundMinutes = interval_.RoundMinutes(),
-          .LooksBack = looks_back_,
-          .Near = near_,
-          .AutoFill = auto_fill_,
-          .Required = IsRequired()};
-}
-
 // --- Limits -------------------------------------------------------------------------------------------------
 
 void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
@@ -194,6 +178,14 @@ void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
   if (max_ && DateOf(value) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
   if (min_ && DateOf(value) < DateOf(min_))
     throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+}
+
+// The first and the last day that there is hold for the day; the time of day is free.
+TDateTime TwwDBCustomDateTimePicker::Clamped(TDateTime value) const {
+  const TDateTime min = min_ ? DateOf(min_) : EncodeDate(1899, 12, 31);
+  const TDateTime max = max_ ? DateOf(max_) : EncodeDate(9999, 12, 31);
+  const TDateTime day = std::clamp(DateOf(value), min, max);
+  return day == DateOf(value) ? value : JoinDateTime(day, value);
 }
 
 void TwwDBCustomDateTimePicker::SetMaxDate(TDateTime day) {
@@ -209,47 +201,71 @@ void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
 
 // --- Value --------------------------------------------------------------------------------------------------
 
+TDateTime JoinDateTime(TDateTime day, TDateTime time) {
+  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
+}
+
+TDateTime TwwDBCustomDateTimePicker::StartingValue() const {
+  const TDateTime today = Today();
+  if (Clamped(today) != today) return Clamped(today);
+  if (auto_fill_) return ShowsDateOnly() || SameText(GetEffectiveDisplayFormat(), "c") ? today : Now();
+  const TDate date = DecodeDate(today);
+  const bool has_day = GetExpandedDisplayFormat().find('d') != std::string::npos;
+  return has_day ? today : EncodeDate(date.Year, date.Month, 1);
+}
+
+void TwwDBCustomDateTimePicker::Put(const TState& state) {
+  StopTyping();
+  now_.State = state;
+  UpdateText();
+}
+
+void TwwDBCustomDateTimePicker::PutByUser(const TState& state) {
+  Put(state);
+  SetModifiedState(true);
+}
+
 TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(DateTime()); }
 TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(DateTime()); }
 
 void TwwDBCustomDateTimePicker::SetDate(TDateTime value) {
   if (IsTimeOnly()) return;
   CheckLimits(value);
-  SetDateTime(DateOf(value) ? JoinDateTime(value, typing_.State().Value) : 0);
+  SetDateTime(DateOf(value) ? JoinDateTime(value, now_.State.Value) : 0);
 }
 
 void TwwDBCustomDateTimePicker::SetTime(TDateTime value) {
-  if (!IsDateOnly()) SetDateTime(JoinDateTime(typing_.State().Value, value));
+  if (!IsDateOnly()) SetDateTime(JoinDateTime(now_.State.Value, value));
 }
 
 void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
-  ForgetRefusals(*this);
-  typing_.Set({value, !value && !IsTimeOnly()});
   const bool whole = WholeTextSelected();
-  UpdateText();
+  Put({value, !value && !IsTimeOnly()});
   if (Focused() && whole)
     SelectWholeText();
   else if (Focused())
     SelectSubField(CurrentSubField());
-  if (!Modified()) at_entry_ = typing_.State();  // what Escape comes back to
+  if (!Modified()) at_entry_ = now_.State;  // what Escape comes back to
   if (TakesTypingNow(link_)) SetModifiedState(true);
   CheckLimits(value);
 }
 
-// The edit's own list of steps is as long as ours, so that its menu offers Undo.
 void TwwDBCustomDateTimePicker::UpdateText() {
-  const std::string text = IsFieldMissing() ? "" : typing_.Text();
+  std::string text = now_.State.Blank ? "" : FormatValue(now_.State.Value);
+  const auto field = Current();
+  if (!misfit_.empty())
+    text = text.substr(0, field ? static_cast<std::size_t>(field->Start) : 0) + typed_;
+  else if (!now_.Digits.empty() && field)
+    text.replace(static_cast<std::size_t>(field->Start), static_cast<std::size_t>(field->Length), now_.Digits);
   if (text == Text()) return;
   const TMeanwhile filling(filling_, true);
   const bool modified = Modified();
-  if (typing_.CanUndo()) {
-    SetSelection(0, static_cast<int>(Text().size()));
-    ReplaceSelection(text);
-  } else {
-    SetText(text);
-  }
+  SetText(text);
   SetModified(modified);
   Invalidate();
+  if (misfit_.empty()) return;
+  SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size()));
+  SetCaretVisible(true);
 }
 
 namespace {
@@ -270,30 +286,29 @@ std::optional<TDateTime> ScanStandardDate(std::string_view text, int& pos) {
 
 }  // namespace
 
-std::optional<TDateState> TwwDBCustomDateTimePicker::ReadText(const std::string& text) const {
+auto TwwDBCustomDateTimePicker::ReadText(const std::string& text) const -> std::optional<TState> {
   const std::string_view trimmed = Trim(text);
-  if (trimmed.empty()) return TDateState{};
+  if (trimmed.empty()) return TState{};
   int pos = 0;
   const auto at_end = [&] { return pos >= static_cast<int>(trimmed.size()); };
   if (IsTimeOnly()) {
     const auto time = ScanTime(trimmed, pos);
     if (!time || !at_end()) return {};
-    return TDateState{JoinDateTime(typing_.State().Value, *time), false};
+    return TState{JoinDateTime(now_.State.Value, *time), false};
   }
-  if (trimmed == Copied().Text && DateOf(Copied().Value)) return TDateState{Copied().Value, false};
+  if (trimmed == Copied().Text && DateOf(Copied().Value)) return TState{Copied().Value, false};
   auto date = ScanStandardDate(trimmed, pos);
   if (!date) date = ScanDate(trimmed, pos = 0, epoch_);
   if (!date || !DateOf(*date)) return {};
   const auto time = at_end() ? 0 : ScanTime(trimmed, pos);
   if (!time || !at_end()) return {};
-  return TDateState{JoinDateTime(*date, IsDateOnly() ? 0 : *time), false};
+  return TState{JoinDateTime(*date, IsDateOnly() ? 0 : *time), false};
 }
 
 // A text that somebody else put here has to be the value, too.
 void TwwDBCustomDateTimePicker::Change() {
   if (!filling_) {
-    typing_.Put(ReadText(Text()).value_or(typing_.State()));
-    UpdateText();
+    Put(ReadText(Text()).value_or(now_.State));
     if (TakesTypingNow(link_)) SetModifiedState(true);
   }
   inherited::Change();
@@ -346,28 +361,26 @@ void TwwDBCustomDateTimePicker::SetModifiedState(bool value) {
 void TwwDBCustomDateTimePicker::DataChange(TObject*) {
   if (Is(csDestroying)) return;
   const TField* field = Field();
-  const TDateState shown = !field || field->IsNull() ? TDateState{} : TDateState{field->AsDateTime(), false};
+  const TState shown = !field || field->IsNull() ? TState{} : TState{field->AsDateTime(), false};
   // Beginning to edit shows the same again: the part under way stays marked.
-  const bool same = shown == typing_.State() && !typing_.IsTyping();
-  typing_.Set(field || DataSource() ? shown : typing_.State());
+  const bool same = shown == now_.State && typed_.empty(), whole = WholeTextSelected();
+  Put(field || DataSource() ? shown : now_.State);
   button_.SetVisible(show_button_ && !IsTimeOnly());
   PlaceText();
-  const bool whole = WholeTextSelected();
-  UpdateText();
   SetModified(false);
   Invalidate();
   if (!frame_.Focused()) return;
   if (same && !whole) return SelectSubField(CurrentSubField());
-  if (!same) typing_.SelectSubField(1);
+  if (!same) now_.Part = 1;
   SelectWholeText();
 }
 
 void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
   TField* field = Field();
   if (!field || !Modified() || !TakesTypingNow(link_)) return;
-  if (!SettleDate()) throw EAbort("");  // it has said why
-  if (!Modified()) return;
-  const TDateState state = typing_.State();
+  if (const std::string misfit = WhyMisfit(); !misfit.empty()) DatabaseError(misfit);
+  ApplyTypedText();
+  const TState state = now_.State;
   const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();
   if (IsTimeOnly() && IsDateTime()) {
     const TDateTime value = JoinDateTime(before, state.Blank ? 0 : state.Value);
@@ -383,20 +396,21 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
 void TwwDBCustomDateTimePicker::Enter() {
   frame_.SetFocused(true);
   button_.Place();
-  typing_.Set(typing_.State());
-  typing_.SelectSubField(1);
-  at_entry_ = typing_.State();
+  if (misfit_.empty()) StopTyping();
+  now_.Part = 1;
+  at_entry_ = now_.State;
   if (!Field()) SetModified(false);
   inherited::Enter();
   SetCaretVisible(Text().empty());
-  if (Parent() && Parent()->InheritsFrom("TwwDBGrid")) SelectWholeText();
+  if (!misfit_.empty() || (Parent() && Parent()->InheritsFrom("TwwDBGrid"))) SelectWholeText();
 }
 
 void TwwDBCustomDateTimePicker::Exit() {
-  if (!SettleDate() && CanFocus()) return SetFocus();
+  const bool fits = ApplyTypedText();
+  if (!fits && IsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the picker
   const bool modified = Modified();
   try {
-    link_.UpdateRecord();
+    if (fits) link_.UpdateRecord();
   } catch (...) {
     SetModified(modified);
     if (CanFocus()) {
@@ -431,12 +445,9 @@ void TwwDBCustomDateTimePicker::CancelMode(TControl* sender) {
 void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   if (button != mbLeft || Text().empty()) return inherited::MouseDown(button, shift, x, y);
   const bool focused = TakeFocus();
-  if (focused && !ApplyTypedText()) {
-    typing_.PlaceCaret(CharAt(x));
-    shift.Has(ssDouble) ? SelectWholeText() : SelectSubField(CurrentSubField());
-  } else if (focused) {
-    typing_.StopTyping();
-    const std::vector<TDateSubField> fields = typing_.SubFields();
+  if (focused && ApplyTypedText()) {
+    StopTyping();
+    const std::vector<TDateSubField> fields = SubFields();
     int number = 1;
     while (number < static_cast<int>(fields.size()) &&
            x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
@@ -468,7 +479,7 @@ void TwwDBCustomDateTimePicker::MouseLeave() {
 void TwwDBCustomDateTimePicker::WndProc(TMessage& message) {
   if (message.Kind != TMessage::Copy) return inherited::WndProc(message);
   if (Text().empty() || !ApplyTypedText()) return;
-  Copied() = {Text(), typing_.State().Value};
+  Copied() = {Text(), now_.State.Value};
   SetClipboardText(Text());
 }
 
@@ -476,34 +487,21 @@ void TwwDBCustomDateTimePicker::DoCut() {
   if (Text().empty()) return;
   if (IsRequired() || !BeginEdit()) return Beep();
   CopyToClipboard();
-  Show(typing_.ChangeTo({}));
+  PutByUser({});
   SelectSubField(1);
 }
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
   const auto read = ReadText(PastedText().value_or(""));
-  if (!read || read->Blank) return RefusePaste(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
-  if (!IsTimeOnly() && !Rules().InLimits(read->Value)) return RefusePaste(*this, "That date is not allowed here.");
-  Show(typing_.ChangeTo(*read));
-  const auto parts = typing_.SubFields();
-  const auto year = std::ranges::find(parts, 'y', &TDateSubField::Kind);
-  if (year == parts.end()) return SelectWholeText();
-  SelectSubField(static_cast<int>(year - parts.begin()) + 1);  // another year may follow
-}
-
-void TwwDBCustomDateTimePicker::DoUndo() {
-  if (typing_.IsTyping()) {
-    typing_.StopTyping();
-    UpdateText();
-    return SelectSubField(CurrentSubField());
-  }
-  if (!typing_.CanUndo() || !BeginEdit() || !typing_.CanUndo()) return Beep();
-  typing_.Undo();
-  UpdateText();
-  SetModifiedState(true);
+  if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
+  if (!IsTimeOnly() && Clamped(read->Value) != read->Value) return RefuseInput(*this, "That date is not allowed here.");
+  PutByUser(*read);
   SelectWholeText();
 }
+
+// All that was changed since it was entered.
+void TwwDBCustomDateTimePicker::DoUndo() { TakeBack(); }
 
 // --- Look ---------------------------------------------------------------------------------------------------
 
@@ -589,14 +587,10 @@ void TwwDBCustomDateTimePicker::ButtonClick(TObject*) {
 void TwwDBCustomDateTimePicker::DropDown() {
   if (IsDroppedDown() || IsFieldMissing() || IsTimeOnly()) return;
   if (!BeginEdit()) return Beep();
-  const bool told = !typing_.WhyRefused().empty();
-  if (!ApplyTypedText() && !told) return;  // who asks once more would rather choose
-  typing_.StopTyping();
-  UpdateText();
-  at_drop_down_ = typing_.State();
+  if (!ApplyTypedText()) Put(now_.State);
+  at_drop_down_ = now_.State;
   modified_at_drop_down_ = Modified();
 
-  const TDateRules rules = Rules();
   if (!calendar_) calendar_ = new TwwPopupCalendar(this);
   TwwPopupCalendar& calendar = *calendar_.Get();
   calendar.CalColors().Assign(calendar_attributes_.Colors());
@@ -606,16 +600,12 @@ void TwwDBCustomDateTimePicker::DropDown() {
   calendar.SetOptions(calendar_attributes_.Options() - TwwMonthOptions{mdoMultiSelect});
   calendar.SetFirstDayOfWeek(calendar_attributes_.FirstDayOfWeek());
   calendar.SetMinDate(0);
-  calendar.SetMaxDate(rules.EffectiveMax());
-  calendar.SetMinDate(rules.EffectiveMin());
+  calendar.SetMaxDate(Clamped(EncodeDate(9999, 12, 31)));
+  calendar.SetMinDate(Clamped(EncodeDate(1899, 12, 31)));
   calendar.SetBounds(0, 0, calendar_attributes_.Width, calendar_attributes_.Height);
 
-  if (Text().empty() || !DateOf(typing_.State().Value)) {
-    typing_.Put({rules.StartingValue(), false});
-    UpdateText();
-    SetModifiedState(true);
-  }
-  calendar.SetCurrentDate(typing_.State().Value);
+  if (Text().empty() || !DateOf(now_.State.Value)) PutByUser({StartingValue(), false});
+  calendar.SetCurrentDate(now_.State.Value);
   drop_down_.Show(calendar);
   if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
     const TPoint corner = ClientToScreen({0, 0});
@@ -635,13 +625,10 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
   if (Capture() == calendar_.Get()) SetCapture(nullptr);
   drop_down_.Hide();
   if (!accept) {
-    typing_.Put(at_drop_down_);
-    UpdateText();
+    Put(at_drop_down_);
     SetModified(modified_at_drop_down_);
-  } else if (typing_.State() != at_drop_down_) {
-    typing_.AddStep(at_drop_down_);
   }
-  typing_.SelectSubField(1);
+  now_.Part = 1;
   SelectWholeText();
   Invalidate();
   OnCloseUp(this);
@@ -649,14 +636,7 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
 
 void TwwDBCustomDateTimePicker::WriteFromCalendar(TDateTime day) {
   if (!BeginEdit()) return;
-  const TDateState picked{JoinDateTime(day, typing_.State().Value), false};
-  if (IsDroppedDown()) {
-    typing_.Put(picked);
-    UpdateText();
-    SetModifiedState(true);
-  } else {  // the question for a year has closed it
-    Show(typing_.ChangeTo(picked));
-  }
+  PutByUser({JoinDateTime(day, now_.State.Value), false});
   SelectWholeText();
 }
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "controls/edit/combo_button.h"
-#include "controls/edit/date_typing.h"
+#include "controls/edit/date_format.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
@@ -13,6 +13,9 @@
 #include "platform/widgets/edit.h"
 
 class TwwDBCustomDateTimePicker;
+
+// The day of one with the time of the other.
+TDateTime JoinDateTime(TDateTime day, TDateTime time);
 
 enum TwwDTCalAlignment { wwdtaLeft, wwdtaRight, wwdtaCenter };
 ENUM_NAMES(TwwDTCalAlignment, wwdtaLeft, wwdtaRight, wwdtaCenter)
@@ -77,9 +80,9 @@ class TwwDTInterval : public TPersistent {
 
 // An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked;
 // digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
-// step it. Who goes back while typing has a caret in a line of text instead. So "6/14/2025" and "14.6.25" can be typed
-// as they are written. What the part cannot be is refused at the character. All that happens in a TDateTyping
-// (date_typing.h); here it gets its window, its field and the calendar, which the button, F4 and Alt+Down open.
+// step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What turns out to be no date, as "12/2025",
+// stands there as it was typed (platform/ui/refusal.h), and the value is the one from before. The button, F4 and
+// Alt+Down open a calendar.
 class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
  public:
@@ -93,7 +96,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetDate(TDateTime value);
   TDateTime Time() const;
   void SetTime(TDateTime value);
-  TDateTime DateTime() const { return typing_.TypedValue(); }
+  TDateTime DateTime() const;
   void SetDateTime(TDateTime value);  // outside the limits: shown, and raises
 
   TDateTime MinDate() const { return min_; }  // whole days; 0: no limit
@@ -102,8 +105,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetMaxDate(TDateTime day);
   int Epoch() const { return epoch_; }  // the first of the hundred years that two digits mean
   void SetEpoch(int year) { epoch_ = year; }
-  void SetLooksBack(int days) { looks_back_ = days; }  // see TDateRules
-  void SetNear(TDateTime day) { near_ = day; }
 
   // --- Field ------------------------------------------------------------------------------------------------
   TDataSource* DataSource() const { return link_.DataSource(); }
@@ -116,9 +117,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void SetReadOnly(bool value);
   bool EditCanModify() const;
   bool HoldsValue() const override { return true; }
-  bool IsTyped() const override { return Modified(); }
-  bool TakesRefusedBack() const override { return true; }
-  bool ComesBack() const;        // a part of what was typed was refused: the old value, once the picker is left
+  std::string WhyMisfit() const override;
   virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into
 
   const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
@@ -142,7 +141,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool ShowsDateOnly() const;
   std::string FormatValue(TDateTime value) const;
   std::string GetDisplayText(TDateTime value) const;
-  int CurrentSubField() const { return typing_.CurrentSubField(); }  // from 1
+  int CurrentSubField() const { return now_.Part; }  // from 1
 
   // --- Look and calendar ------------------------------------------------------------------------------------
   TwwEditFrame& Frame() { return frame_; }
@@ -209,6 +208,13 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
  private:
   friend class TwwPopupCalendar;
 
+  // Blank: no date, or no time; a value of 0 is midnight otherwise.
+  struct TState {
+    TDateTime Value = 0;
+    bool Blank = true;
+    bool operator==(const TState&) const = default;
+  };
+
   // Field
   void DataChange(TObject*);
   void UpdateData(TObject*);
@@ -220,11 +226,14 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool BeginEdit();  // before every change by the user; false: it must not happen
 
   // Value and text
-  TDateRules Rules() const;  // as properties, field and country say now
   void CheckLimits(TDateTime value) const;
+  TDateTime Clamped(TDateTime value) const;
+  TDateTime StartingValue() const;  // where an empty one begins
+  void Put(const TState& state);    // ends what is being typed
+  void PutByUser(const TState& state);
   void UpdateText();
   void TextTypeChanged();  // what it edits, or how that looks
-  std::optional<TDateState> ReadText(const std::string& text) const;
+  std::optional<TState> ReadText(const std::string& text) const;
   void WriteFromCalendar(TDateTime day);
   void ButtonClick(TObject*);
   void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
@@ -235,12 +244,29 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
   // Keys
-  bool Show(const TKeyResult& result);  // false: it was refused
-  void SelectSubField(int number);
+  std::vector<TDateSubField> AllSubFields() const;
+  std::vector<TDateSubField> SubFields() const;  // those that show: midnight hides the time in some formats
+  std::optional<TDateSubField> Current() const;
+  void SelectSubField(int number);  // the nearest that there is
   void SelectWholeText();
   bool WholeTextSelected() const { return !Text().empty() && SelLength() == static_cast<int>(Text().size()); }
-  bool ApplyTypedText() { return Show(typing_.ApplyTypedText()); }
-  bool SettleDate();  // when it is left or posted: also what is left of one that was refused half way
+  std::optional<TDateTime> ValueWith(const TDateSubField& field, const std::string& digits, std::string& reason) const;
+  bool IsWholeDate() const;  // or one without its year, where separators were typed
+  bool TakeDigits();         // false: they don't fit, and it has said so
+  bool ApplyTypedText();     // false: it is no date, and has said so. What is typed next begins anew
+  void StopTyping();
+  void ShowAsTyped(const std::string& reason);
+  std::string HowToWrite() const;
+  void TakeLastBack();
+  void TypeCharacter(char typed);
+  std::string TypeDigit(char digit);
+  void PassOn();  // the part is complete
+  std::string TypeLetter(char letter);
+  bool TypeName(const TDateSubField& field, char letter);
+  void GoRight();
+  void MovePart(int key);
+  void Erase();
+  TDateTime WeekStart() const;
   void TakeBack();
 
   TFieldDataLink link_{this};
@@ -252,11 +278,20 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TRef<TwwPopupCalendar> calendar_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   std::string display_format_;
-  TDateTyping typing_{[this] { return Rules(); }};
-  TDateState at_entry_, at_drop_down_;
+  struct TTyping {
+    TState State;
+    int Part = 1;             // the current one
+    std::string Digits{};     // typed there so far; they stand in its place
+    std::string Letters{};    // of a name: "Ju"
+    bool PassedOn = false;    // its digits have led on to the next part: a separator says nothing more
+    bool IsComplete = false;  // the last part has all its digits
+  };
+  TTyping now_, begun_;  // begun_: before the first character of typed_
+  std::string typed_;    // in one go
+  std::string misfit_;   // why that is no date; empty: it is, so far
+  TState at_entry_, at_drop_down_;
   TDateTime min_ = 0, max_ = 0;
-  int epoch_, looks_back_ = 0;
-  TDateTime near_ = 0;
+  int epoch_;
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
   bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,

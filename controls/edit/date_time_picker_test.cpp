@@ -53,12 +53,21 @@ struct DatePicker : testing::Test {
     picker.SetDataSource(&source);
     picker.SetDataField(field);
   }
-  // Types at the first part, with "<" ">" "^" "v" for the arrows and "|" for Tab.
+  // With "<" ">" "^" "_" for the arrows, "[" and "]" for Home and End, "~" for Delete, "|" for Tab.
   void Type(const std::string& keys) {
+    const std::map<char, int> others = {{'<', VK_LEFT}, {'>', VK_RIGHT}, {'^', VK_UP},     {'_', VK_DOWN},
+                                        {'[', VK_HOME}, {']', VK_END},   {'~', VK_DELETE}, {'|', VK_TAB}};
     for (const char c : keys) {
-      const int key = c == '<' ? VK_LEFT : c == '>' ? VK_RIGHT : c == '^' ? VK_UP : c == '|' ? VK_TAB : 0;
-      key ? TypeKey(key) : TypeText(std::string(1, c));
+      const auto other = others.find(c);
+      other == others.end() ? TypeText(std::string(1, c)) : TypeKey(other->second);
     }
+  }
+  // The text with "{" and "}" around what is marked, or "|" where the caret stands.
+  std::string Shown() const {
+    std::string text = picker.Text();
+    const auto start = static_cast<std::size_t>(picker.SelStart());
+    if (!picker.SelLength()) return text.insert(start, "|");
+    return text.insert(start + static_cast<std::size_t>(picker.SelLength()), "}").insert(start, "{");
   }
 };
 
@@ -108,6 +117,88 @@ TEST_F(DatePicker, ACalculatedFieldCanBeTypedInto) {
 
 // --- Typing -------------------------------------------------------------------------------------------------
 
+TEST_F(DatePicker, DatesAreTypedAsPeopleWriteThem) {
+  const struct {
+    const char *Locale, *Format, *Typed, *Shown;
+  } cases[] = {{"en_US", "", "7/4/2004", "7/4/2004"},
+               {"en_US", "", "12/25/2004", "12/25/2004"},
+               {"en_US", "", "07/04/04", "7/4/2004"},
+               {"en_US", "", "7-4-2004", "7/4/2004"},
+               {"en_US", "", "1-2-2004", "1/2/2004"},
+               {"en_US", "", "2/29/2004", "2/29/2004"},
+               {"en_US", "", "7 4 2004", "7/4/2004"},
+               {"en_GB", "", "31/12/2004", "31/12/2004"},
+               {"en_GB", "", "29.2.04", "29/02/2004"},
+               {"de_DE", "", "24.12.99", "24.12.1999"},
+               {"de_DE", "", "3. 7. 04", "03.07.2004"},
+               {"fr_FR", "", "14 / 7 / 2004", "14/07/2004"},
+               {"sv_SE", "", "2004-05-18", "2004-05-18"},
+               {"en_US", "mmmm d, yyyy", "July 4, 2004", "July 4, 2004"},
+               {"en_US", "mmmm d, yyyy", "June 3, 2004", "June 3, 2004"},
+               {"de_DE", "d. mmmm yyyy", "4. Juli 2004", "4. Juli 2004"}};
+  for (const auto& one : cases) {
+    Locale() = LocaleOf(one.Locale);
+    for (const TDateTime before : {0.0, EncodeDate(1999, 1, 31), EncodeDate(2024, 2, 29)}) {
+      Edits(one.Format, before);
+      Type(std::string(one.Typed) + "|");
+      EXPECT_EQ(picker.Text(), one.Shown) << one.Locale << " " << one.Typed << " over " << before;
+    }
+  }
+}
+
+TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
+  const TDateTime june = EncodeDate(2004, 6, 15);
+  const struct {
+    const char* Format;
+    TDateTime Before;
+    const char *Typed, *Shown;
+  } cases[] = {{"dd/mm/yyyy", june, "30", "30/{06}/2004"},
+               {"dd/mm/yyyy", june, "31", "31/{01}/2004"},  // June has no 31st
+               {"dd/mm/yyyy", june, "4", "04/{06}/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 31), ">02", "29/02/{2004}"},
+               {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/{29}/2004"},
+               {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/{2004}"},
+               {"mm/dd/yyyy", EncodeDate(2003, 3, 29), "2/14", "02/14/{2003}"},
+               {"dd/mm/yy", june, ">>49", "15/06/{49}"},
+               {"mm/dd/yyyy", june, ">>1>", "06/15/{2001}"},
+               {"mm/dd/yyyy", june, ">>199>", "{06/15/199}"},  // before the first day that there is
+               {"mm/dd/yyyy", june, ">31", "06/31|"},
+               {"mm/dd/yyyy", june, ">31\b0", "06/30/{2004}"},
+               {"mm/dd/yyyy", june, "1\b", "{06}/15/2004"},
+               {"m/d/yyyy", june, "6/14/2026\b5|", "6/14/2025|"},
+               {"m/d/yyyy", june, "6/15/\b\b4/2025|", "6/14/2025|"}};
+  for (const auto& one : cases) {
+    Edits(one.Format, one.Before);
+    picker.SelectAll();
+    Type(one.Typed);
+    EXPECT_EQ(picker.Focused() ? Shown() : picker.Text() + "|", one.Shown) << one.Typed;
+  }
+}
+
+TEST_F(DatePicker, KeysStepTheMarkedPart) {
+  const struct {
+    const char* Format;
+    TDateTime Before;
+    const char *Keys, *Shown;
+  } cases[] = {{"dd/mm/yyyy", EncodeDate(2004, 1, 31), "^", "{01}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 1), "_", "{31}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 1, 4), "--+", "{03}/01/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 12, 31), ">^", "31/{01}/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 29), ">>^", "28/02/{2005}"},
+               {"dd/mm/yyyy", EncodeDate(2004, 2, 3), "]", "{29}/02/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), ">[", "31/{01}/2004"},
+               {"dddd d/m", EncodeDate(2004, 7, 3), "^", "{Sunday} 27/6"},  // Saturday is the week's last day
+               {"dddd d/m", EncodeDate(2004, 7, 2), "[", "{Sunday} 27/6"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "m", "{March} 4"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "mm", "{May} 4"},
+               {"mmmm d", EncodeDate(2004, 1, 4), "mmm", "{March} 4"}};
+  for (const auto& one : cases) {
+    Edits(one.Format, one.Before);
+    Type(one.Keys);
+    EXPECT_EQ(Shown(), one.Shown) << one.Keys;
+  }
+}
+
 TEST_F(DatePicker, TimesToo) {
   const TDateTime day = EncodeDate(2004, 7, 4);
   Edits("", 0, wwDTEdtTime);
@@ -117,171 +208,70 @@ TEST_F(DatePicker, TimesToo) {
   EXPECT_EQ(picker.Date(), 0);
   Edits("", day, wwDTEdtDateTime);
   EXPECT_EQ(picker.Text(), "7/4/2004") << "midnight hides the time";
-  Type("7/4/2004 7:30 pm|");
+  Type("7/4/2004 7:30:00 pm|");
   EXPECT_EQ(picker.Text(), "7/4/2004 7:30:00 PM");
   Locale() = LocaleOf("de_DE");
   Edits("", 0, wwDTEdtDateTime);
-  Type("4.7.2004 19:30|");
+  Type("4.7.2004 19:30:00|");
   EXPECT_EQ(picker.Text(), "04.07.2004 19:30:00");
   EXPECT_EQ(picker.DateTime(), day + EncodeTime(19, 30, 0));
 }
 
-TEST_F(DatePicker, WhatWasCutShortIsNotKept) {
+TEST_F(DatePicker, WhatIsNoDateStaysAsItWasTyped) {
   const TDateTime june = EncodeDate(2004, 6, 15);
-  struct {
-    const char* Format;
-    TDateTime Before;
-    const char *Typed, *Shown;
-  } cases[] = {{"mm/dd/yyyy", june, ">31|", "06/15/2004"},  // refused: the 3 alone is no day that anybody typed
-               {"mm/dd/yyyy", june, "13|", "06/15/2004"},
-               {"dd/mm/yyyy", june, "29022003|", "15/06/2004"},  // no such day in that year
-               {"mm/dd/yyyy", june, "x5", "06/15/2004"},
-               {"m/d/yyyy", june, "5/18/20255|", "5/18/2025"},  // that date was typed, and one digit more
-               {"mm/dd/yyyy", june, "7", "07/15/2004"}};
-  for (const auto& one : cases) {
-    Edits(one.Format, one.Before);
-    Type(one.Typed);
-    EXPECT_EQ(picker.Text(), one.Shown) << one.Typed;
-    if (!picker.Focused()) continue;
-    TypeKey(VK_ESCAPE);
-    EXPECT_EQ(picker.Date(), one.Before) << "Escape takes all of it back";
-  }
-}
-
-TEST_F(DatePicker, AYearOverTheWholeDateIsOnlyTheYear) {
-  const TDateTime june = EncodeDate(2004, 6, 15);
-  const struct {
-    const char *Format, *Typed, *Shown;
-  } cases[] = {{"dd/mm/yyyy", "2026|", "15/06/2026"},   {"m/d/yyyy", "2026|", "6/15/2026"},
-               {"d/mm/yyyy", "1999|", "15/06/1999"},    {"dd/mm/yyyy", "20/2/6|", "20/02/2006"},
-               {"dd/mm/yyyy", "200226|", "20/02/2026"}, {"dd/mm/yyyy", "20022026|", "20/02/2026"},
-               {"yyyy/mm/dd", "2026|", "2026/06/15"}};
-  for (const auto& one : cases) {
-    Edits(one.Format, june);
-    Type(one.Typed);
-    EXPECT_EQ(picker.Text(), one.Shown) << one.Typed;
-  }
-}
-
-TEST_F(DatePicker, HoldsTheDialogForADateThatIsNotTheTypedOne) {
   int accepted = 0;
   button.SetDefault(true);
   button.OnClick = [&](TObject*) { ++accepted; };
   const struct {
     const char *Format, *Typed, *Reason;
-  } cases[] = {{"m/d/yyyy", "2/30/2025", "February 2004 has only 29 days."},
-               {"m/d/yyyy", "17/5/2025", "There is no such month."},
-               {"m/d/yyyy", "2025-05-18", "Please write it like 12/31/"},
-               {"m/d/yyyy", "25/5/2025", "There is no such month."},
-               {"m/d/yyyy", "26/7", "There is no such month."},  // no 2/6/2007
-               {"m/d/yyyy", "5/18/20255", "Please write it like 12/31/"},
-               {"dd/mm/yyyy", "31/04/2025", "April 2004 has only 30 days."},
-               {"dd/mm/yyyy", "31/07/2025", ""},
-               {"m/d/yyyy", "5/18/2025", ""}};
+  } cases[] = {{"m/d/yyyy", "13/5/2004", "There is no such month."},
+               {"m/d/yyyy", "2/30/2005", "February 2004 has only 29 days."},
+               {"m/d/yyyy", "2/29/2013", "February 2013 has only 28 days."},
+               {"m/d/yyyy", "2015-05-18", "Please write it like 6/11/2025."},
+               {"m/d/yyyy", "5/18/20044", "Please write it like 6/11/2025."},
+               {"m/d/yyyy", "5/18/202", "The first day here is 12/31/1899."},
+               {"m/d/yyyy", "5/18/2021", "The last day here is 12/31/2020."},
+               {"m/d/yyyy", "12/2004", "Please write it like 6/11/2025."},
+               {"m/d/yyyy", "2/31", "February 2004 has only 29 days."},
+               {"m/d/yyyy", "6/45", "Please write it like 6/11/2025."},
+               {"yyyy-mm-dd", "14/6", "Please write it like 2025-06-11."},
+               {"dd/mm/yyyy", "31/04/2004", "April 2004 has only 30 days."}};
+  picker.SetMaxDate(EncodeDate(2020, 12, 31));
   for (const auto& one : cases) {
-    Edits(one.Format, EncodeDate(2004, 6, 15));
-    accepted = 0;
-    TypeText(one.Typed);
+    Edits(one.Format, june);
+    Type(one.Typed);
     TypeKey(VK_RETURN);
-    EXPECT_EQ(accepted, *one.Reason ? 0 : 1) << one.Typed;
-    EXPECT_TRUE(ShownHint().starts_with(one.Reason)) << one.Typed << ": " << ShownHint();
-    EXPECT_EQ(picker.Text() == one.Typed, !*one.Reason) << picker.Text();
+    EXPECT_EQ(ShownHint(), one.Reason) << one.Typed;
+    EXPECT_EQ(accepted, 0) << one.Typed;
+    TypeKey(VK_TAB);
+    EXPECT_TRUE(button.Focused());
+    EXPECT_EQ(picker.Text(), one.Typed);
+    EXPECT_EQ(picker.Date(), june) << one.Typed;
+    EXPECT_FALSE(TextsFit(*form));
+    EXPECT_TRUE(picker.Focused());
+    Type(picker.FormatValue(EncodeDate(2004, 5, 18)) + "|");
+    EXPECT_EQ(picker.Date(), EncodeDate(2004, 5, 18)) << one.Typed;
+    EXPECT_TRUE(TextsFit(*form));
   }
 }
 
-TEST_F(DatePicker, KeepsACorrectedTextThatIsNoDate) {
-  int accepted = 0;
-  button.SetDefault(true);
-  button.OnClick = [&](TObject*) { ++accepted; };
-  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
-  Type("5/5/<");
-  TypeKey(VK_DELETE);
-  Type("4/2026");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, 0);
-  EXPECT_EQ(picker.Text(), "5/54/2026");
-  EXPECT_NE(ShownHint(), "");
-  Click(picker, TextWidth(picker.Font(), "5/5") + 6, 13);
-  EXPECT_EQ(picker.Text(), "5/54/2026");
-  Type("\b");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, 1);
-  EXPECT_EQ(picker.Text(), "5/4/2026");
-  EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 4));
-
-  Type("5/5<");
-  TypeKey(VK_ESCAPE);
-  EXPECT_EQ(picker.Date(), EncodeDate(2004, 6, 15));
-  Type("5/5<");
-  TypeKey('Z', Ctrl);
-  EXPECT_EQ(picker.Text(), "6/15/2004");
-}
-
-TEST_F(DatePicker, TheCalendarHelpsWhereACorrectedTextIsNoDate) {
-  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
-  Type("12/5<3");
-  TypeKey(VK_F4);
-  EXPECT_FALSE(picker.IsDroppedDown());
-  EXPECT_EQ(picker.Text(), "12/35");
-  TypeKey(VK_F4);
-  EXPECT_TRUE(picker.IsDroppedDown());
-  EXPECT_EQ(picker.Text(), "6/15/2004");
-  TypeKey(VK_RIGHT);
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(picker.Text(), "6/16/2004");
-}
-
-// Nor where no Ok leads back to it.
 TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   const TDateTime day = EncodeDate(2004, 6, 15);
   Bind("Day", day);
   const TField& field = table.FieldByName("Day");
-  for (const char* typed :
-       {"2/30/2025", "17/5/2025", "2025-05-18", "2 ponies came", "5/18/20225", "5/18/2025555"}) {  // a key held
+  for (const char* typed : {"2/30/2025", "17/5/2025", "2025-05-18", "5/18/2025555", "5/18/202", "12/2025"}) {
     picker.SetFocus();
     TypeText(typed);
-    EXPECT_NE(ShownHint(), "") << typed;
+    EXPECT_THROW(table.Post(), EDatabaseError) << typed;
     TypeKey(VK_TAB);
+    EXPECT_THROW(table.Post(), EDatabaseError) << typed;
+    EXPECT_EQ(picker.Text(), typed);
     EXPECT_EQ(field.AsDateTime(), day) << typed;
     picker.SetFocus();
-    TypeText(typed);
+    TypeKey(VK_ESCAPE);
     table.Post();
-    EXPECT_EQ(field.AsDateTime(), day) << typed << ", posted";
-    EXPECT_EQ(picker.Text(), "6/15/2004");
-  }
-  for (const char* half : {"5/18/202", "0"}) {  // refused when it is to be left, and nobody mends it
-    Click(button);
-    picker.SetFocus();
-    TypeText(half);
-    TypeKey(VK_TAB);
-    EXPECT_TRUE(picker.Focused()) << half;
-    EXPECT_NE(ShownHint(), "") << half;
-    TypeKey(VK_TAB);
-    EXPECT_FALSE(picker.Focused()) << half;
-    EXPECT_EQ(field.AsDateTime(), day) << half;
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << half;
-    TypeText("6/15/2004");
-    EXPECT_FALSE(ReturnToRefusal(*form)) << half;
-  }
-  for (const char* typed : {"2/30/2025", "17", "5/18/202"}) {  // the arrow goes on, and mends nothing
-    Click(button);
-    picker.SetFocus();
-    TypeText(typed);
-    for (int i = 0; i < 4; ++i) TypeKey(VK_RIGHT);
-    TypeKey(VK_TAB);
     EXPECT_EQ(field.AsDateTime(), day) << typed;
-    EXPECT_TRUE(ReturnToRefusal(*form)) << typed;
   }
-  Click(button);
-  picker.SetFocus();
-  TypeText("2/30");
-  TypeKey(VK_HOME);  // who goes back means what stands there then
-  TypeKey(VK_DELETE);
-  TypeText("3");
-  TypeKey(VK_END);
-  TypeText("/2025");
-  button.SetFocus();
-  EXPECT_EQ(field.AsDateTime(), EncodeDate(2025, 3, 30));
 }
 
 TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
@@ -297,31 +287,6 @@ TEST_F(DatePicker, TakesTheYearThatItsCalendarAsksFor) {
   Click(*picker.Calendar(), year.X, year.Y);
   Settle();
   EXPECT_EQ(picker.Text(), "2/28/2010");
-}
-
-TEST_F(DatePicker, BackspaceTakesRefusedSignsFirst) {
-  for (const char* typed : {"6/14/20256\b|", "6/14/2025678\b\b\b|", "6/14/20215\b\b5|", "6/1x4\b\b4/2025|"}) {
-    for (const bool by_click : {false, true}) {
-      Edits("m/d/yyyy", EncodeDate(2003, 1, 31));
-      if (by_click) Click(picker, 150, 12);
-      Type(typed);
-      EXPECT_EQ(picker.Text(), "6/14/2025") << typed << (by_click ? " after a click" : "");
-    }
-  }
-}
-
-TEST_F(DatePicker, SaysWhyItRefuses) {
-  struct {
-    const char *Typed, *Reason;
-  } cases[] = {{">>2021", "The last day here is 12/31/2020."}, {"x", "Only digits fit here."}};
-  picker.SetMaxDate(EncodeDate(2020, 12, 31));
-  for (const auto& one : cases) {
-    Edits("", EncodeDate(2004, 1, 15));
-    Type(one.Typed);
-    EXPECT_EQ(ShownHint(), one.Reason);
-    TypeKey(VK_ESCAPE);
-    EXPECT_EQ(ShownHint(), "");
-  }
 }
 
 TEST_F(DatePicker, ItsPropertiesRuleTheKeys) {
@@ -382,9 +347,8 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
     EXPECT_EQ(ClipboardText(), text) << "all that went away";
     TypeKey('V', Ctrl);
     EXPECT_EQ(picker.Date(), day);
-    TypeKey('Z', Ctrl);
+    TypeKey(VK_DELETE);
     EXPECT_EQ(picker.Date(), 0);
-    EXPECT_TRUE(picker.CanUndo());
     TypeKey('Z', Ctrl);
     EXPECT_EQ(picker.Text(), text);
     TypeKey(VK_DELETE);
@@ -401,16 +365,6 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
   SetClipboardText("\t2026-05-17 \r\n");
   TypeKey('V', Ctrl);
   EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 17)) << "from a spreadsheet";
-  TypeKey('Z', Ctrl);
-  SetClipboardText("6/8");
-  TypeKey('V', Ctrl);
-  Type("/2025");
-  EXPECT_EQ(picker.Date(), EncodeDate(2025, 6, 8)) << "the year is typed behind it";
-  Edits("yyyy-mm-dd", day);
-  SetClipboardText("2026-05-17");
-  TypeKey('V', Ctrl);
-  Type("2025-06-18");
-  EXPECT_EQ(picker.Date(), EncodeDate(2025, 6, 18)) << "another one is typed over it";
   Edits("", day);
   SetClipboardText("Jan 2, 03");
   TypeKey('C', Ctrl);

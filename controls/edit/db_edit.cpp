@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "controls/edit/combo_button.h"
-#include "controls/services/amount.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
 #include "controls/services/field_settings.h"
@@ -248,14 +247,14 @@ bool HasFilledIn(const TwwPictureValidator& validator, const std::string& text, 
 }  // namespace
 
 // Puts the character and what the mask adds to it into the text. A character in the middle of a text may stand for the
-// moment: one inserts before one deletes.
+// moment: one inserts before one deletes. A number is judged as a whole.
 void TwwCustomMaskEdit::TypeWithPicture(char& key) {
   const std::string text = Text();
   const auto start = static_cast<std::size_t>(SelStart()), length = static_cast<std::size_t>(SelLength());
   const std::string before = text.substr(0, start), after = text.substr(start + length);
   const char letter = CharCase() == ecUpperCase ? UpperCase(key) : CharCase() == ecLowerCase ? LowerCase(key) : key;
   std::string typed = before + letter + after;
-  if (MaxLength() > 0 && static_cast<int>(typed.size()) > MaxLength() && typed.size() > text.size()) return;
+  if (MaxTyped() > 0 && static_cast<int>(typed.size()) > MaxTyped() && typed.size() > text.size()) return;
 
   const TwwPictureValidator validator(picture_.MaskInUse());
   const bool fill = picture_.AutoFill();
@@ -278,7 +277,7 @@ void TwwCustomMaskEdit::TypeWithPicture(char& key) {
     SetSelection(caret, caret);
     PictureKeyHandled = true;
     DoCheckValue(result == pmrComplete);
-  } else if (result == pmrError && !after.empty()) {
+  } else if (result == pmrError && (!after.empty() || (IsNumber() && IsNumberCharacter(letter)))) {
     if (!WindowReadOnly()) DoCheckValue(false);
   } else if (result == pmrError) {
     key = 0;
@@ -310,7 +309,6 @@ void TwwDBCustomEdit::LinkDataChange(TObject*) {
   }
   UpdateWindowReadOnly();
   SetModified(false);
-  unsettled_ = false;
 }
 
 void TwwDBCustomEdit::LinkFocusControl(TObject*) {
@@ -428,11 +426,7 @@ void TwwDBCustomEdit::SetModifiedFlag(bool value) {
 
 void TwwDBCustomEdit::Change() {
   if (!filling_ && !Is(csLoading)) {
-    // Without a field, a text that the program sets is what Escape comes back to.
-    if (!Field() && !Modified()) {
-      saved_text_ = Text();
-      if (!Focused()) ForgetRefusals(*this);
-    }
+    if (!Field() && !Modified()) saved_text_ = Text();  // Escape comes back to what the program has set
     if (Field() ? FieldTakesText() : IsTextTheValue()) SetModifiedFlag(true);
   }
   inherited::Change();
@@ -441,18 +435,49 @@ void TwwDBCustomEdit::Change() {
 void TwwDBCustomEdit::UpdateData() {
   TField* field = Field();
   if (!field || !FieldTakesText()) return;
-  if (!SettleNumber()) throw EAbort("");  // it has said why
-  if (!Picture().PictureMask().empty()) {
-    if (!CheckPictureText(Text())) {
-      if (const auto invalid = GetOnInvalidValueEvent(field->DataSet()))
-        invalid(field->DataSet(), field);
-      else
-        ReportInvalidValue(field);
-    }
-  } else if (!IsEmptyMaskTemplate()) {
+  const std::string misfit = WhyMisfit();
+  const bool masked = !Picture().PictureMask().empty();
+  const bool fits = misfit.empty() && (!masked || IsNumber() || CheckPictureText(Text()));
+  const auto invalid = masked && !fits ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent();
+  if (invalid)
+    invalid(field->DataSet(), field);
+  else if (!misfit.empty())
+    DatabaseError(misfit);
+  else if (!fits)
+    ReportInvalidValue(field);
+  else if (!masked && !IsEmptyMaskTemplate())
     ValidateEdit();
-  }
   if (Modified()) WriteText(GetFieldText());
+}
+
+namespace {
+
+TDateTime DateOfText(const std::string& text) {
+  return IsValidDateText(text) ? TextToDateOrZero(text) : TextToDateTimeOrZero(text);
+}
+
+}  // namespace
+
+std::string TwwDBCustomEdit::WhyMisfit() const {
+  const TField* field = Field();
+  const std::string& text = Text();
+  if (text.empty() || !HoldsValue() || (field && (!Modified() || field->OnSetText))) return "";
+  if (!IsNumber()) {
+    if (!field || IsEmptyMaskTemplate()) return "";
+    const bool time = field->DataType() == ftTime;
+    // "5/18/202" is not typed to its end.
+    const bool fits = IsValidTextForField(*field, text) && (time || DecodeDate(DateOfText(text)).Year >= 1000);
+    return fits ? "" : time ? "That is no time." : "That is no date.";
+  }
+  const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
+  if (!value) return "Only a number fits here.";
+  if (dynamic_cast<const TIntegerField*>(field) && *value != std::trunc(*value))
+    return "Only a whole number fits here.";
+  std::string plain = FloatToStr(*value);  // a mask has no place for "$"
+  if (!HasPictureMask() || TwwPictureValidator(GetPicture().MaskInUse()).Picture(plain, false) == pmrComplete)
+    return "";
+  bool show = true;
+  return GlobalIntl().PictureMessage(const_cast<TwwDBCustomEdit*>(this), const_cast<TField*>(field), show);
 }
 
 void TwwDBCustomEdit::WriteText(const std::string& text) {
@@ -460,17 +485,12 @@ void TwwDBCustomEdit::WriteText(const std::string& text) {
   if (IsMemoField()) return field.SetAsString(text);
   if (text.empty()) return field.SetText("");
   if (IsEmptyMaskTemplate()) return field.Clear();
-  auto refuse = [&] { DatabaseErrorFmt("'%s' is not a valid value for field '%s'", text, field.DisplayName()); };
   if (dynamic_cast<TDateTimeField*>(&field) && !field.OnSetText) {
-    if (!IsValidTextForField(field, text)) refuse();
     if (field.DataType() == ftTime) return field.SetAsDateTime(TextToTimeOrZero(text));
-    const TDateTime value = IsValidDateText(text) ? TextToDateOrZero(text) : TextToDateTimeOrZero(text);
-    if (DecodeDate(value).Year < 1000) refuse();  // "5/18/202" is not typed to its end
-    return field.SetAsDateTime(value);
+    return field.SetAsDateTime(DateOfText(text));
   }
-  if (dynamic_cast<TNumericField*>(&field) && !GetDisplayFormat().empty()) {
-    const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
-    if (!value) refuse();
+  const std::optional<double> value = IsNumber() ? TextToNumber(text, GetDisplayFormat()) : std::nullopt;
+  if (value && !field.OnSetText) {
     const bool fraction = dynamic_cast<TFloatField*>(&field) || dynamic_cast<TBCDField*>(&field);
     return fraction ? field.SetAsFloat(*value) : field.SetValue(std::nearbyint(*value));
   }
@@ -506,10 +526,8 @@ void TwwDBCustomEdit::SetFocusedState(bool value) {
   if (Frame().Focused() == value) return;
   Frame().SetFocused(value);
   if (button_) button_->Place();  // the frame is double with the focus
-  if (DataSource())
-    link_.Reset();
-  else if (value)
-    saved_text_ = Text();
+  if (!DataSource() && value) saved_text_ = Text();
+  if (DataSource() && WhyMisfit().empty()) link_.Reset();
 }
 
 void TwwDBCustomEdit::Enter() {
@@ -527,9 +545,11 @@ void TwwDBCustomEdit::DoEnter() {
 }
 
 void TwwDBCustomEdit::Exit() {
-  if (!SettleNumber() && CanFocus()) return SetFocus();
+  const std::string misfit = WhyMisfit();
+  if (!misfit.empty()) RefuseInput(*this, misfit);
+  if (!misfit.empty() && IsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the edit
   try {
-    UpdateDataRecord();
+    if (misfit.empty()) UpdateDataRecord();
     inherited::Exit();
   } catch (...) {
     if (!CanFocus()) Frame().SetFocused(false);  // hidden or disabled, it is left all the same
@@ -553,8 +573,8 @@ void TwwDBCustomEdit::FocusGained() {
 
 void TwwDBCustomEdit::DoExit() {
   inherited::DoExit();
-  invalid_exit_ =
-      HasPictureMask() && Modified() && !CheckPictureText(Text()) && !Picture().AllowInvalidExit() && CanFocus();
+  invalid_exit_ = !IsNumber() && HasPictureMask() && Modified() && !CheckPictureText(Text()) &&
+                  !Picture().AllowInvalidExit() && CanFocus();
   if (!invalid_exit_) return;
   SelectAll();
   SetFocus();
@@ -586,6 +606,13 @@ void TwwDBCustomEdit::SetEditRect() {
 void TwwDBCustomEdit::EnabledChanged() {
   inherited::EnabledChanged();
   if (button_) button_->SetEnabled(Enabled());
+}
+
+// The click that brings the focus marks a whole number: else a 2 that is typed over "1" would make 21.
+void TwwDBCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+  const bool entered = !Focused();
+  inherited::MouseDown(button, shift, x, y);
+  if (entered && Focused() && IsNumber()) SelectAll();
 }
 
 // --- TwwDBCustomEdit: painting ------------------------------------------------------------------------------
@@ -666,7 +693,6 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
 bool TwwDBCustomEdit::ChildKey(int key, TShiftState shift) {
   const bool typed = Modified() && (Field() || !IsTextTheValue() || Text() != saved_text_);
   if (key == VK_ESCAPE && shift.Empty() && typed) return false;
-  if (key == VK_RETURN && !SettleNumber()) return true;
   if (key == VK_RETURN && shift.Has(ssCtrl)) return TWinControl::ChildKey(key, shift);
   return inherited::ChildKey(key, shift);
 }
@@ -718,16 +744,6 @@ void TwwDBCustomEdit::KeyPress(char& key) {
     ReplaceSelection(" ");
   }
 
-  if (TakesUnsettled({&key, 1})) {
-    TCustomMaskEdit::KeyPress(key);
-    if (key && !BeginEdit()) {
-      key = 0;
-      Beep();
-    }
-    unsettled_ = true;  // beginning to edit has shown the field again
-    return;
-  }
-
   // First what the field cannot hold at all: a mask may let more pass.
   auto refused = [&] {
     const std::string reason = WhyNot(key);
@@ -743,7 +759,6 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (key == VK_ESCAPE) {
     key = 0;
     Reset();
-    ForgetRefusals(*this);
     if (Parent() && Parent()->InheritsFrom("TwwCustomDBGrid") && Parent()->CanFocus()) Parent()->SetFocus();
     return;
   }
@@ -756,67 +771,17 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 }
 
 void TwwDBCustomEdit::CharAction(char character) {
-  const bool full = MaxLength() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxLength();
+  const bool full = MaxTyped() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxTyped();
   if (!IsTextCharacter(character) || !full || WindowReadOnly()) return inherited::CharAction(character);
-  if (!unsettled_) return RefuseInput(*this, WhyNotLonger(MaxLength()));
-  ReplaceSelection({character});  // the signs of an amount do not count
+  RefuseInput(*this, WhyNotLonger(MaxLength()));
 }
 
-// --- TwwDBCustomEdit: amounts -------------------------------------------------------------------------------
+// --- TwwDBCustomEdit: numbers -------------------------------------------------------------------------------
 
 bool TwwDBCustomEdit::IsNumber() const {
   std::string mapped;
   if (!IsTextEditable() || const_cast<TwwDBCustomEdit*>(this)->GetMappedDisplayText("", mapped)) return false;
   return Field() ? dynamic_cast<const TNumericField*>(Field()) != nullptr : !GetDisplayFormat().empty();
-}
-
-bool TwwDBCustomEdit::TakesFractions() const {
-  return Field() && IsNumber() && Field()->IsValidChar(Locale().DecimalSeparator);
-}
-
-// Behind the decimal sign, as the mask, the format or money has it.
-int TwwDBCustomEdit::Decimals() const {
-  if (HasPictureMask()) {
-    constexpr int any = 15;
-    const TwwPictureValidator validator(GetPicture().MaskInUse());
-    int fit = 0;
-    for (std::string number = std::string("1") + Locale().DecimalSeparator + '1'; fit < any; number += '1', ++fit)
-      if (std::string tried = number; validator.Picture(tried, false) == pmrError) break;
-    return fit;
-  }
-  return AmountDecimals(GetDisplayFormat(), Field() && Field()->DataType() == ftCurrency);
-}
-
-// No mask can judge an amount before it is whole: its signs and digits are taken as they come.
-bool TwwDBCustomEdit::TakesUnsettled(std::string_view typed) {
-  const auto fits = [](char c) { return IsDigit(c) || c == '-' || c == Locale().DecimalSeparator || IsAmountSign(c); };
-  if (IsMasked() || !TakesFractions() || !std::all_of(typed.begin(), typed.end(), fits)) return false;
-  std::string stays = EditText();
-  stays.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
-  const std::string before = stays.substr(0, static_cast<std::size_t>(SelStart()));
-  const bool ends_amount = typed == "-" && HasAmountSigns(before + "-");
-  unsettled_ = ends_amount || HasAmountSigns(typed) || (unsettled_ && HasAmountSigns(stays));
-  return unsettled_;
-}
-
-std::optional<std::string> TwwDBCustomEdit::SettledText() const {
-  return unsettled_ && HasAmountSigns(Text()) ? PlainAmount(Text(), Decimals()) : Text();
-}
-
-bool TwwDBCustomEdit::SettleNumber() {
-  if (HoldsValue() && IsCutShort(*this)) Reset();
-  if (!Modified() || Text().empty()) return true;
-  const auto refuse = [this](const std::string& reason) { return RefuseInput(*this, reason), false; };
-  if (IsNumber() && Text().find_first_not_of("+-.,") == std::string::npos) return refuse("Only a number fits here.");
-  const std::optional<std::string> text = SettledText();
-  if (!text && std::none_of(Text().begin(), Text().end(), IsDigit)) return refuse("Only a number fits here.");
-  if (!text)
-    return refuse(Format("This can be read in more than one way.\nPlease write it like %s.", FloatToFixed(1250.5, 2)));
-  if (*text == Text()) return true;
-  if (const std::string reason = WhyNotAll(*text); !reason.empty()) return refuse(reason);
-  ReplaceText(*text);
-  unsettled_ = false;
-  return true;
 }
 
 // --- TwwDBCustomEdit: clipboard -----------------------------------------------------------------------------
@@ -830,36 +795,28 @@ void TwwDBCustomEdit::DoCut() {
 void TwwDBCustomEdit::DoUndo() {
   if (!CanUndo() || !BeginEdit()) return;
   inherited::DoUndo();
-  unsettled_ = TakesFractions() && HasAmountSigns(Text());
-}
-
-// Why the field cannot have this text; empty: it can.
-std::string TwwDBCustomEdit::WhyNotAll(std::string text) const {
-  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength()) return WhyNotLonger(MaxLength());
-  if (!HasPictureMask() || TwwPictureValidator(GetPicture().MaskInUse()).Picture(text, false) != pmrError) return "";
-  return "That text does not fit here.";
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
-  if (TakesUnsettled(pasted)) return "";
   for (const char c : pasted)
     if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   std::string whole = EditText();
-  return WhyNotAll(whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted));
+  whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);
+  if (MaxTyped() > 0 && static_cast<int>(whole.size()) > MaxTyped()) return WhyNotLonger(MaxTyped());
+  if (!HasPictureMask() || IsNumber() ||
+      TwwPictureValidator(GetPicture().MaskInUse()).Picture(whole, false) != pmrError)
+    return "";
+  return "That text does not fit here.";
 }
 
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwDBCustomEdit::DoPaste() {
   if (!BeginEdit()) return Beep();
-  if (TakesFractions() && HoldsSeveralCells()) return RefusePaste(*this, "Only one number fits here.");
   const std::optional<std::string> text = IsMasked() ? std::nullopt : PastedText();
   if (text)
-    if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefusePaste(*this, reason);
-  if (text && !text->empty() && unsettled_)
-    ReplaceSelection(*text);
-  else
-    inherited::DoPaste();
-  if (HasPictureMask() && !unsettled_) ApplyPictureToText();
+    if (const std::string reason = WhyNotPaste(*text); !reason.empty()) return RefuseInput(*this, reason);
+  inherited::DoPaste();
+  if (HasPictureMask()) ApplyPictureToText();
   if (OnCheckValue) CheckPictureText(Text());
 }
 

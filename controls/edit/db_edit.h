@@ -84,8 +84,9 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
   virtual bool IsOwnerDraw() const { return false; }
   virtual void SetEditRect();  // places the text; after every change of size, font and frame
   virtual void DoCheckValue(bool passes) { OnCheckValue(this, passes); }
-  virtual void EditField() {}     // asks for edit state
-  virtual void PictureChanged();  // a picture mask takes the place of the edit mask
+  virtual void EditField() {}                      // asks for edit state
+  virtual void PictureChanged();                   // a picture mask takes the place of the edit mask
+  virtual bool IsNumber() const { return false; }  // people read and type one here, no date, and no name for it
 
   void ReplaceText(const std::string& text);  // as typing does: one step to undo, and only where they differ
 
@@ -113,7 +114,8 @@ class TwwCustomMaskEdit : public TCustomMaskEdit {
 
 // An edit for a field of a dataset, or for itself without one. It shows the field as people read it ("$12.50"), and
 // with the focus as they type it ("12.50"). Typing puts the dataset into edit state; leaving writes exactly what the
-// edit shows, and raises, keeping the focus, for what the field cannot hold. Escape takes back.
+// edit shows, and raises, keeping the focus, for what the dataset does not take. A text that is no such number or date
+// stays as it was typed (platform/ui/refusal.h), in a grid's cell with the focus. Escape takes back.
 class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomEdit, TwwCustomMaskEdit)
  public:
@@ -150,7 +152,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   bool IsDateOrTime() const { return IsDateEdit() || IsTimeEdit() || IsDateTimeEdit(); }
 
   bool HoldsValue() const override { return IsNumber() || IsDateOrTime(); }
-  bool IsTyped() const override { return Modified(); }
+  std::string WhyMisfit() const override;
 
   void UpdateDataRecord();  // writes what was typed; a refused text stays, selected and with the focus, and raises
   void Reset() override;    // the field's value, or the text as it was at entering
@@ -170,7 +172,6 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
 
   virtual bool IsEditBlocked() const;  // the data source does not begin to edit by itself
   virtual bool IsMemoField() const;
-  virtual bool TakesFractions() const;  // it is for numbers with a decimal sign
   virtual void ReportInvalidValue(TField* field) { GlobalIntl().PictureValidationError(this, field); }
   virtual void DataChange();  // shows the field
   virtual void UpdateData();  // writes into it
@@ -183,14 +184,8 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   bool FieldTakesText() const;  // the field is in edit state, or there is none and the edit may be written in
   bool BeginEdit();             // before every change by the user; false: it must not happen
 
-  // An amount may be typed and pasted in every form of amount.h. It becomes a plain number in the end, when no mask and
-  // no limit of length minds its signs any more. SettleNumber does that; false: the text is no number, or may be two,
-  // and it has said so. What is left of a value that was refused half way gives place to the old one.
-  std::optional<std::string> SettledText() const;
-  bool SettleNumber();
-  virtual bool IsNumber() const;  // people read and type one here, no date, and no name for it
-  bool ClickMarksAll() override { return IsNumber(); }
-
+  bool IsNumber() const override;
+  int MaxTyped() const override { return HoldsValue() ? 0 : MaxLength(); }  // "100" must not become 10
   void EditField() override;
   void PictureChanged() override;
   bool EditCanModify() override { return BeginEdit(); }
@@ -205,6 +200,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void DoExit() override;
   void SetEditRect() override;
   void EnabledChanged() override;
+  void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void PaintBorder(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
@@ -221,10 +217,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void ResetFieldMaxLength();
   void WriteText(const std::string& text);
   bool AutoFillDateTime();
-  int Decimals() const;
-  bool TakesUnsettled(std::string_view typed);
   std::string WhyNot(char typed);
-  std::string WhyNotAll(std::string text) const;
   std::string WhyNotPaste(const std::string& pasted);
   TAlignment PaintedAlignment() const;
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
@@ -236,7 +229,6 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   TwwEditDataType unbound_type_ = wwDefault;
   TwwEditAlignment edit_alignment_ = eaLeftAlignEditing;
   bool auto_fill_date_ = true, disable_themes_ = false, filling_ = false, invalid_exit_ = false;
-  bool unsettled_ = false;  // signs of an amount were typed that are not a plain number's
 };
 
 class TwwDBEdit : public TwwDBCustomEdit {

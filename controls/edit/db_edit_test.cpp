@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "controls/services/amount.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/data/memory_dataset.h"
@@ -146,108 +145,6 @@ INSTANTIATE_TEST_SUITE_P(Locales, InLocale,
                          testing::Values("en_US", "en_GB", "de_DE", "fr_FR", "pl_PL", "sv_SE", "de_CH", "nl_NL"),
                          [](const auto& one) { return std::string(one.param); });
 
-// Amounts in every form in which the program shows them, and with the other country's signs where they can be nothing
-// else.
-TEST_P(InLocale, AmountsAsTheyAreShown) {
-  TwwDBEdit& money = Add("Money");
-  money.Picture().SetPictureMask("*#[.[#][#]]");
-  money.SetMaxLength(12);
-  TwwDBEdit& weight = Add("Weight");
-  form->Show();
-  struct TCase {
-    std::string Text;  // as for a country with a point
-    double Stored;     // 0: refused
-    double AsWeight;   // any number of decimals
-  };
-  std::vector<TCase> cases = {{"12,50", 12.5, 12.5},
-                              {"4,5", 4.5, 4.5},
-                              {",75", 0.75, 0.75},
-                              {"1,250", 1250, 0},
-                              {"1,250.50", 1250.5, 1250.5},
-                              {"1 250,50", 1250.5, 1250.5},
-                              {"1 250", 1250, 1250},
-                              {"1,250,000", 1250000, 1250000},
-                              {"1,25,000", 125000, 125000},
-                              {"12,34,567.50", 1234567.5, 1234567.5},
-                              {"1,25,00", 0, 0},
-                              {"1,250,00,000", 0, 0},
-                              {"0,250", 0, 0.25},
-                              {"7,", 0, 0},
-                              {"1,2,3", 0, 0},
-                              {"12 50", 0, 0},
-                              {".", 0, 0},
-                              {"$", 0, 0},
-                              {"$25", 25, 25},
-                              {"45,-", 45, 45},
-                              {"45,--", 45, 45},
-                              {"45:-", 45, 45},
-                              {"$1 250.-", 1250, 1250}};
-  if (Locale().DecimalSeparator == ',')
-    for (TCase& one : cases)
-      for (char& c : one.Text) c = c == ',' ? '.' : c == '.' ? ',' : c;
-  for (TCase& one : cases) one.Text = ReplaceText(one.Text, "$", Locale().CurrencyString);
-  cases.push_back({"1'250.50", 1250.5, 1250.5});  // so all of Switzerland writes it
-  for (const double amount : {0.25, 12.5, 1250.5, 12250.0, 1234567.89})
-    for (const std::string& shown : {FormatMoney(TCurrency(amount)), FloatToFixed(amount, 2, true)})
-      cases.push_back({shown, amount, amount});
-  for (const std::string& shown : {FormatMoney(TCurrency(-12.5)), FloatToFixed(-12.5, 2)})
-    cases.push_back({shown, 0, -12.5});
-  for (auto [text, stored, as_weight] : cases)
-    for (TwwDBEdit* edit : {&money, &weight})
-      for (const bool pasted : {false, true}) {
-        const bool at_rest = edit == &weight;  // the first sign begins to edit the record
-        SCOPED_TRACE(text + (pasted ? " pasted into " : " typed into ") + edit->DataField());
-        const double expected = edit == &money ? stored : as_weight;
-        if (as_weight < 0 && edit == &money) continue;  // its mask has no minus
-        table.Edit();
-        edit->Field()->SetAsFloat(99);
-        if (at_rest) table.Post();
-        edit->SetFocus();
-        edit->SelectAll();
-        SetClipboardText(text + "\t");
-        pasted ? TypeKey('V', Ctrl) : TypeText(text);
-        TypeKey(VK_TAB);
-        EXPECT_DOUBLE_EQ(edit->Field()->AsFloat(), expected ? expected : 99);
-        EXPECT_EQ(edit->Focused(), !expected);
-        EXPECT_EQ(ShownHint().empty(), expected != 0);
-        if (!expected) TypeKey(VK_ESCAPE);
-      }
-  EXPECT_THAT(TakeErrors(), IsEmpty());
-}
-
-TEST_F(DbEdit, CellsSideBySideAreNoThousands) {
-  TwwDBEdit& money = Add("Money");
-  form->Show();
-  const std::pair<const char*, double> cases[] = {{"1\t250.00\r\n", 99}, {"2\t125", 99}, {"\t12.50\t\r\n43.27", 12.5}};
-  for (const auto& [copied, stored] : cases) {
-    table.Edit();
-    money.Field()->SetAsFloat(99);
-    money.SetFocus();
-    money.SelectAll();
-    SetClipboardText(copied);
-    TypeKey('V', Ctrl);
-    TypeKey(VK_TAB);
-    EXPECT_DOUBLE_EQ(money.Field()->AsFloat(), stored) << copied;
-  }
-}
-
-TEST(Amounts, ASignOfOnesOwnPartsNoThousands) {
-  for (const char* text : {"12.501", " 12.501", "$12.501"}) EXPECT_EQ(PlainAmount(text, 2), "12.501") << text;
-  EXPECT_EQ(PlainAmount("1.250.000", 2), "1250000");
-  EXPECT_EQ(PlainAmount("13(074", 2), std::nullopt);
-}
-
-TEST(Amounts, TheDotOfAnAbbreviationIsNoDecimalSign) {
-  for (const char* country : {"nb_NO", "da_DK"}) {  // "kr" and "kr."
-    Locale() = LocaleOf(country);
-    for (const char* text : {"kr.50", "kr. 50", "Kr. 50,-", "50 kr.", "kr 50", "50 kr"})
-      EXPECT_EQ(PlainAmount(text, 2), "50") << text << " in " << country;
-  }
-  EXPECT_EQ(PlainAmount("kr.1.250,50", 2), "1250,50");
-  Locale() = TLocale();
-  EXPECT_EQ(PlainAmount("$.50", 2), ".50");
-}
-
 TEST_F(DbEdit, DeleteErasesAndIsNoShortCutThoughNothingIsBeingEditedYet) {
   auto* menu = new TMainMenu(form.get());
   form->SetMenu(menu);
@@ -258,54 +155,6 @@ TEST_F(DbEdit, DeleteErasesAndIsNoShortCutThoughNothingIsBeingEditedYet) {
   TypeKey(VK_DELETE);
   EXPECT_EQ(table.RecordCount(), 2);
   EXPECT_EQ(name.Text(), "");
-}
-
-// "3" after a click into a 1 is 3, not 31.
-TEST_F(DbEdit, TheClickThatBringsTheFocusMarksANumber) {
-  TwwDBEdit &money = Add("Money"), &name = Add("Name");
-  form->Show();
-  for (const int x : {3, money.Width() - 4}) {
-    Click(button);
-    Click(money, x, 10);
-    EXPECT_EQ(money.SelText(), "12.50");
-    Click(money, x, 10);
-    EXPECT_EQ(money.SelText(), "") << "the second click sets the caret";
-    Click(button);
-    money.SetFocus();
-    Click(money, x, 10);
-    EXPECT_EQ(money.SelText(), "12.50") << "also when Tab has led there";
-    Click(money, x, 10);
-    EXPECT_EQ(money.SelText(), "");
-    TypeKey(VK_HOME);
-    Click(money, x, 10);
-    EXPECT_EQ(money.SelText(), "") << "a caret that was set is moved";
-    TypeText("3");
-    Click(money, x, 10);
-    TypeText("12.50");
-    EXPECT_EQ(money.Text(), "12.50") << "also when it has been typed";
-  }
-  Click(name, 3, 10);
-  TypeText("x");
-  Click(name, 3, 10);
-  EXPECT_EQ(name.SelText(), "") << "a text goes on where the click was";
-}
-
-TEST_F(DbEdit, AClickThatBringsTheProgramBackMarksNoHalfNumber) {
-  TwwDBEdit& money = Add("Money");
-  form->Show();
-  money.SetFocus();
-  TypeText("12");
-  ActiveInput(false);
-  ActiveInput(true);
-  Click(money, 3, 10);
-  TypeText(".5");
-  EXPECT_EQ(money.Text(), "12.5");
-  ActiveInput(false);
-  ActiveInput(true);
-  Click(money, 3, 10);
-  ClickMouse();
-  TypeText("15");
-  EXPECT_EQ(money.Text(), "15") << "a double click is for another number";
 }
 
 TEST_P(InLocale, MoneyWithItsMask) {
@@ -320,10 +169,6 @@ TEST_P(InLocale, MoneyWithItsMask) {
   EXPECT_EQ(ShownHint(), "Only a number fits here.");
   TypeKey(VK_END);
   TypeText(std::string(1, separator) + "56");
-  EXPECT_EQ(ShownHint(), "");
-  TypeText("7");
-  EXPECT_EQ(edit.Text(), std::string("1234") + separator + "56") << "no third place";
-  TypeKey(VK_END);  // she has seen it
   Click(button);
   EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.56);
   EXPECT_EQ(edit.Text(), FormatMoney(table.FieldByName("Money").AsCurrency()));
@@ -350,13 +195,11 @@ TEST_P(InLocale, DatesAndTimes) {
   EXPECT_THAT(TakeErrors(), IsEmpty());
 
   Enter(day, "99");
-  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("99")));
-  EXPECT_TRUE(day.Focused());
-  EXPECT_EQ(day.SelText(), "99") << "what was typed is still there";
+  EXPECT_EQ(ShownHint(), "That is no date.");
+  EXPECT_EQ(day.Text(), "99") << "what was typed is still there";
+  day.SetFocus();
   TypeKey(VK_ESCAPE);
   EXPECT_EQ(day.Text(), DateToStr(date));
-  Click(button);
-  EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
 // Pressing the blank fills in this moment part by part; what results can be read again.
@@ -408,8 +251,7 @@ TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
     const char *Field, *Typed, *Left, *Reason;
   };
   for (const TCase& one : std::initializer_list<TCase>{{"Name", "Moonlight Bay", "Moonlight ", "10 characters"},
-                                                       {"Place", "1.5", "1", "whole number"},
-                                                       {"Weight", "1x5", "1", "Only a number"}}) {
+                                                       {"Weight", "1x5", "15", "Only a number"}}) {
     TwwDBEdit& edit = Add(one.Field);
     form->Show();
     edit.SetFocus();
@@ -428,122 +270,61 @@ TEST_F(DbEdit, RefusesWhatTheFieldCannotHold) {
     TypeKey('V', Ctrl);
     EXPECT_EQ(edit.Text(), one.Left);
     EXPECT_THAT(ShownHint(), HasSubstr(one.Reason));
-    Click(button);
-    EXPECT_EQ(ShownHint(), "");
   }
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
-// What is left of a refused number is none that anybody typed, also where no Ok leads back to it.
-TEST_F(DbEdit, ARefusedNumberIsNotStoredInPart) {
-  for (const auto& [name, typed] : {std::pair("Place", "1.5"), {"Weight", "1x5"}}) {
-    TwwDBEdit& edit = Add(name);
+TEST_F(DbEdit, WhatTheFieldCannotHoldStaysAsItWasTyped) {
+  struct TCase {
+    const char *Field, *Format, *Typed, *Reason;
+  };
+  for (const TCase& one : std::initializer_list<TCase>{{"Place", "", "1.5", "Only a whole number fits here."},
+                                                       {"Place", "0", "5-3", "Only a number fits here."},
+                                                       {"Weight", "0.00", "12,50", "Only a number fits here."},
+                                                       {"Weight", "", "+", "Only a number fits here."},
+                                                       {"Money", "", "12.345", "Invalid input value."},
+                                                       {"Weight", "", "12 50", "Only a number fits here."},
+                                                       {"Moment", "", "2/30/2004", "That is no date."},
+                                                       {"Day", "", "5/18/202", "That is no date."}}) {
+    TwwDBEdit& edit = Add(one.Field);
+    edit.SetDisplayFormat(one.Format);
+    if (one.Field == std::string("Money")) edit.Picture().SetPictureMask("*#[.[#][#]]");
     form->Show();
     const std::string before = edit.Field()->AsString();
-    edit.SetFocus();
-    TypeText(typed);
-    TypeKey(VK_TAB);
+    Enter(edit, one.Typed);
+    EXPECT_TRUE(button.Focused());
+    EXPECT_THAT(ShownHint(), HasSubstr(one.Reason)) << one.Typed;
+    EXPECT_THROW(table.Post(), EDatabaseError) << one.Typed;
+    for (int ok = 0; ok < 2; ++ok) {
+      EXPECT_FALSE(TextsFit(*form));
+      EXPECT_TRUE(edit.Focused());
+      EXPECT_EQ(edit.Text(), one.Typed);
+    }
     EXPECT_EQ(edit.Field()->AsString(), before);
-    edit.SetFocus();
-    TypeText(typed);
+    TypeKey(VK_ESCAPE);
+    EXPECT_TRUE(TextsFit(*form));
+    Click(button);
     table.Post();
     EXPECT_EQ(edit.Field()->AsString(), before);
-    TypeText("1x");
-    TypeKey(VK_BACK);
-    TypeText("2");
-    Click(button);
-    EXPECT_EQ(edit.Field()->AsString(), "2") << "put right";
   }
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
-// Escape that only asks whether to save takes nothing back.
-TEST_F(DbEdit, ASlipBeforeTheDigitHasToBeTypedAgainToo) {
-  TwwDBEdit& place = Add("Place");
-  button.SetCancel(true);
+TEST_F(DbEdit, AmountsMayBeWrittenAsTheyAreShown) {
+  TwwDBEdit& money = Add("Money");
+  money.Picture().SetPictureMask("*#[.[#][#]]");
+  money.SetMaxLength(3);
   form->Show();
-  for (const auto& [typed, held] : {std::pair("x2", true), {"Ames", false}, {"Ames 2", false}}) {
-    place.SetFocus();
-    place.SelectAll();
-    TypeText(typed);
-    EXPECT_TRUE(ReturnToRefusal(*form)) << typed;
-    if (held) TypeKey(VK_ESCAPE);
-    EXPECT_EQ(ReturnToRefusal(*form), held) << typed;
-    place.SelectAll();
-    TypeText("2");
-    EXPECT_FALSE(ReturnToRefusal(*form)) << typed;
+  for (const auto& [typed, value] : {std::pair("$15", 15.0), {"1,250.50", 1250.5}, {"12.5x0", 12.5}}) {
+    Enter(money, typed);
+    EXPECT_EQ(money.Field()->AsFloat(), value) << typed;
   }
-  TypeText("x");
-  TypeKey(VK_ESCAPE);
-  EXPECT_FALSE(ReturnToRefusal(*form)) << "the field has taken it back";
-  place.SelectAll();
-  TypeText("3");
-  SetClipboardText("Tel 555");
-  TypeKey('V', {ssCtrl});
-  EXPECT_TRUE(ReturnToRefusal(*form));
-  EXPECT_FALSE(ReturnToRefusal(*form)) << "she has typed the 3";
-  EXPECT_EQ(place.Text(), "3");
-  TypeKey(VK_ESCAPE);
-  for (const auto& [pasted, held] : {std::pair("2nd", true), {"Ames", false}}) {
-    place.Reset();
-    SetClipboardText(pasted);
-    place.SelectAll();
-    TypeKey('V', {ssCtrl});
-    EXPECT_TRUE(ReturnToRefusal(*form)) << pasted;
-    EXPECT_EQ(ReturnToRefusal(*form), held) << pasted;
-    TypeText("2");
-    EXPECT_FALSE(ReturnToRefusal(*form)) << pasted;
-  }
-}
-
-TEST_F(DbEdit, ASlipIsTypedAgainAlsoAfterAnotherOneAndAfterAWayBack) {
-  TwwDBEdit &place = Add("Place"), &money = Add("Money");  // which is shown otherwise while it is left
-  form->Show();
-  const std::function<void()> ways[] = {
-      [] { TypeText("w2"); },
-      [&] { TypeText("w2"), ReturnToRefusal(*form), TypeText("w"); },
-      [] { TypeText("2w"), TypeKey(VK_TAB), TypeKey(VK_TAB, {ssShift}), TypeKey(VK_SHIFT); },
-      [] { TypeText("w20"), TypeKey(VK_BACK); },
-      [&] { TypeText("3w"), ReturnToRefusal(*form); },  // the old value was 3
-  };
-  for (TwwDBEdit* edit : {&money, &place})
-    for (std::size_t way = 0; way < std::size(ways); ++way) {
-      edit->SetFocus();
-      edit->SelectAll();
-      ways[way]();
-      for (int i = 0; i < 3; ++i) EXPECT_TRUE(ReturnToRefusal(*form)) << edit->DataField() << way;
-      TypeText("3");
-      EXPECT_FALSE(ReturnToRefusal(*form)) << edit->DataField() << way;
-    }
-}
-
-// One Backspace for "w2" has not taken all of it back, and the 2 is not there.
-TEST_F(DbEdit, ASlipIsOnlyForgottenWhenAllOfItIsTakenBack) {
-  TwwDBEdit& place = Add("Place");
-  form->Show();
-  place.SetFocus();
-  TypeText("w2\b");
-  EXPECT_TRUE(ReturnToRefusal(*form));
-  TypeKey(VK_ESCAPE);
-  TypeText("w2\b\b");
-  EXPECT_FALSE(ReturnToRefusal(*form));
-}
-
-TEST_F(DbEdit, OfTwoSlipsTheFirstIsMendedFirst) {
-  TwwDBEdit &place = Add("Place"), &money = Add("Money");
-  form->Show();
-  for (TwwDBEdit* edit : {&place, &money}) {
-    edit->SetFocus();
-    TypeText("2w");
-  }
-  for (TwwDBEdit* edit : {&place, &money}) {
-    for (int i = 0; i < 2; ++i) {
-      EXPECT_TRUE(ReturnToRefusal(*form));
-      EXPECT_TRUE(edit->Focused()) << i;
-    }
-    TypeText("2");
-  }
-  EXPECT_FALSE(ReturnToRefusal(*form));
+  Click(money, 8, 8);
+  TypeText("2");
+  EXPECT_EQ(money.Text(), "2") << "the click has marked the number";
+  Click(money, 140, 8);
+  TypeText("1");
+  EXPECT_EQ(money.Text(), "21");
 }
 
 TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
@@ -562,100 +343,15 @@ TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
   }
 }
 
-// The value that comes back is no answer: the reason stays in view where one goes on.
-TEST_F(DbEdit, TheReasonStaysWhenARefusedNumberIsLeft) {
-  Locale() = LocaleOf("de_DE");
-  TwwDBEdit &money = Add("Money"), &name = Add("Name");
-  money.Picture().SetPictureMask("*#[.[#][#]]");
+TEST_F(DbEdit, AForeignSignStopsOnlyItself) {
+  TwwDBEdit& name = Add("Name");
   form->Show();
-  table.Next();
-  for (const bool clicks : {false, true}) {
-    money.SetFocus();
-    TypeText("12,345");
-    clicks ? Click(name) : TypeKey(VK_TAB);
-    RunPosts();
-    EXPECT_TRUE(name.Focused());
-    EXPECT_EQ(money.Text(), "");
-    EXPECT_NE(ShownHint(), "");
-    EXPECT_TRUE(ReturnToRefusal(*form));
-    EXPECT_TRUE(money.Focused());
-  }
-  Locale() = TLocale();
-}
-
-// What was refused is not in the field, but the hand takes it back like any other slip.
-TEST_F(DbEdit, BackspaceTakesRefusedSignsFirst) {
-  TwwDBEdit& money = Add("Money");
-  money.Picture().SetPictureMask("*#[.[#][#]]");
-  form->Show();
-  const std::pair<const char*, const char*> cases[] = {
-      {"12.x\b50", "12.50"}, {"12.x50\b\b\b50", "12.50"}, {"12.xyz\b5", "12.5"}, {"12.5x\b\b75", "12.75"}};
-  for (const auto& [typed, text] : cases) {
-    money.SetFocus();
-    money.SelectAll();
-    TypeText(typed);
-    EXPECT_EQ(money.Text(), text) << typed;
-  }
-}
-
-TEST_F(DbEdit, AForeignSignStopsOnlyItselfInAText) {
-  TwwDBEdit &name = Add("Name"), &place = Add("Place");
-  int accepted = 0;
-  button.SetDefault(true);
-  button.OnClick = [&](TObject*) { ++accepted; };
-  form->Show();
-  for (TwwDBEdit* edit : {&name, &place}) {
-    edit->SetFocus();
-    TypeText("1");
-    Compose(u"\u2665");
-    EXPECT_THAT(ShownHint(), HasSubstr("Western"));
-    TypeText("2");
-  }
-  EXPECT_EQ(name.Text(), "12");
-  EXPECT_EQ(place.Text(), "1") << "12 would be another number";
-  TypeKey(VK_RETURN);
-  TypeText("3");
-  EXPECT_EQ(name.Text(), "123") << "she writes on";
-  EXPECT_EQ(accepted, 0) << "each is shown";
-  for (int i = 0; i < 3; ++i) TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, 0) << "what stands in the place now, nobody has typed";
+  name.SetFocus();
+  TypeText("1");
+  Compose(u"\u2665");
+  EXPECT_THAT(ShownHint(), HasSubstr("Western"));
   TypeText("2");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, 1);
-}
-
-// As a password does when none is wanted any more.
-TEST_F(DbEdit, ATextThatTheProgramTakesAwayIsNothingToGoBackTo) {
-  TwwDBEdit& edit = Add("");
-  edit.SetMaxLength(4);
-  int accepted = 0;
-  button.SetDefault(true);
-  button.OnClick = [&](TObject*) { ++accepted; };
-  form->Show();
-  edit.SetFocus();
-  TypeText("saddle");
-  EXPECT_NE(ShownHint(), "");
-  TypeKey(VK_TAB);
-  edit.SetText("");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, 1);
-}
-
-// A button may be what she looks for next.
-TEST_F(DbEdit, TheReasonLiesOverNoButton) {
-  TwwDBEdit& edit = Add("Place");
-  form->SetBounds(200, 200, 300, 300);
-  form->Show();
-  for (const bool below : {false, true}) {
-    button.SetBounds(edit.Left() + 20, edit.Top() + (below ? 30 : 150), 100, 25);
-    edit.SetFocus();
-    TypeText("x");
-    TRect reason;
-    for (TWindow* window : TWindow::Stack())
-      if (dynamic_cast<THintWindow*>(&window->Root())) reason = window->Root().BoundsRect();
-    EXPECT_EQ(reason.Top < edit.ClientToScreen({0, 0}).Y, below);
-    TypeKey(VK_ESCAPE);
-  }
+  EXPECT_EQ(name.Text(), "12");
 }
 
 TEST_F(DbEdit, APictureMaskTakesThePlaceOfTheFieldsEditMask) {
@@ -699,32 +395,19 @@ TEST_F(DbEdit, DescriptionsMayNameAnInputMethod) {
   }
 }
 
-// Texts that only show their fault when they are whole: a message, and nothing is lost.
-TEST_F(DbEdit, KeepsTheFocusWithARefusedText) {
-  struct TCase {
-    const char *Field, *Format, *Typed;
-  };
-  for (const TCase& one : std::initializer_list<TCase>{{"Place", "", "99999"},
-                                                       {"Place", "0", "5-3"},
-                                                       {"Weight", "0.00", "5-3"},
-                                                       {"Moment", "", "2/30/2004"},
-                                                       {"Day", "", "5/18/202"}}) {
-    TwwDBEdit& edit = Add(one.Field);
-    edit.SetDisplayFormat(one.Format);
-    form->Show();
-    const std::string before = table.FieldByName(one.Field).AsString();
-    Enter(edit, one.Typed);
-    EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr(one.Typed))) << one.Field;
-    EXPECT_TRUE(edit.Focused());
-    EXPECT_EQ(edit.SelText(), one.Typed);
-    EXPECT_THROW(table.Post(), std::exception);
-    EXPECT_EQ(edit.Text(), one.Typed);
-    TypeKey(VK_ESCAPE);
-    Click(button);
-    EXPECT_TRUE(button.Focused());
-    EXPECT_EQ(table.FieldByName(one.Field).AsString(), before);
-    table.Cancel();
-  }
+TEST_F(DbEdit, KeepsTheFocusWithWhatTheDatasetRefuses) {
+  TwwDBEdit& edit = Add("Place");
+  form->Show();
+  Enter(edit, "99999");
+  EXPECT_THAT(TakeErrors(), ElementsAre(HasSubstr("99999")));
+  EXPECT_TRUE(edit.Focused());
+  EXPECT_EQ(edit.SelText(), "99999");
+  EXPECT_THROW(table.Post(), std::exception);
+  EXPECT_EQ(edit.Text(), "99999");
+  TypeKey(VK_ESCAPE);
+  Click(button);
+  EXPECT_TRUE(button.Focused());
+  EXPECT_EQ(edit.Field()->AsInteger(), 3);
 }
 
 TEST_F(DbEdit, ACancelButtonCanBeClickedOverARefusedText) {
@@ -734,13 +417,11 @@ TEST_F(DbEdit, ACancelButtonCanBeClickedOverARefusedText) {
   form->Show();
   for (const bool cancels : {false, true}) {
     button.SetCancel(cancels);
-    for (const char* typed : {"99999999999999999999", ".", "1,2,3"}) {
-      clicks = 0;
-      Enter(money, typed);
-      EXPECT_EQ(clicks, cancels) << typed;
-      money.SetFocus();
-      TypeKey(VK_ESCAPE);
-    }
+    clicks = 0;
+    Enter(money, "99999999999999999999");
+    EXPECT_EQ(clicks, cancels);
+    money.SetFocus();
+    TypeKey(VK_ESCAPE);
   }
   TakeErrors();
 }
@@ -792,33 +473,6 @@ TEST_F(DbEdit, PictureMasks) {
   checks.clear();
   EXPECT_TRUE(edit.CheckPictureText(""));
   EXPECT_EQ(checks, std::vector{true});
-  EXPECT_THAT(TakeErrors(), IsEmpty());
-}
-
-// Who has typed the riders into the fee must not leave a digit of them there.
-TEST_F(DbEdit, CtrlZTakesBackAWholeAmount) {
-  TwwDBEdit& money = Add("Money");
-  money.Picture().SetPictureMask("*#[.[#][#]]");
-  form->Show();
-  table.Edit();
-  money.Field()->Clear();
-  for (const char* before : {"", "8"})
-    for (const char* typed : {"31", "12.50", "1,250", "$40"}) {
-      SCOPED_TRACE(std::string(typed) + " for " + before);
-      money.SetFocus();
-      money.SelectAll();
-      TypeText(before);
-      money.SelectAll();
-      TypeText(typed);
-      TypeKey('Z', Ctrl);
-      EXPECT_EQ(money.Text(), before);
-    }
-  SetClipboardText("40");
-  TypeText("7");
-  TypeKey('V', Ctrl);
-  EXPECT_EQ(money.Text(), "740");
-  TypeKey('Z', Ctrl);
-  EXPECT_EQ(money.Text(), "7") << "what is pasted is a step of its own";
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
@@ -1016,19 +670,6 @@ TEST_F(DbEdit, AFieldThatItsExitReturnsToIsTypedIntoAnew) {
       EXPECT_THAT(TakeErrors(), IsEmpty());
     }
   }
-}
-
-TEST_F(DbEdit, APasteThatIsRefusedTakesNothingAlong) {
-  TwwDBEdit &place = Add("Place"), &name = Add("Name");
-  form->Show();
-  SetClipboardText("Tel 555");
-  place.SetFocus();
-  place.SelectAll();
-  TypeText("12");
-  TypeKey('V', Ctrl);
-  name.SetFocus();
-  EXPECT_EQ(place.Text(), "12");
-  EXPECT_TRUE(ReturnToRefusal(*form));
 }
 
 }  // namespace

@@ -189,44 +189,11 @@ TEST(EditsInCells, TabGoesOnFromAnOpenList) {
   TypeText("moon");
   Settle();
   key(VK_TAB);
+  EXPECT_EQ(horse.Text(), "moon") << "the cell is not left";
+  EXPECT_EQ(ShownHint(), "'moon' is not in the list.");
+  key(VK_ESCAPE);
+  key(VK_TAB);
   EXPECT_EQ(grid.GetCellDisplayText(0), "Starlight");
-  EXPECT_EQ(ShownHint(), "'moon' is not in the list.") << "also when its editor has gone";
-  EXPECT_TRUE(TakeErrors().empty());
-}
-
-// At the end of the text Right leaves the cell: that is no going back to what was refused.
-TEST(EditsInCells, RightBehindARefusedTextStoresNoRestOfIt) {
-  TFixedClock clock(EncodeDate(2025, 6, 11));
-  TOwned<TForm> form(new TForm(nullptr));
-  auto& table = *new TMemoryDataSet(form.get());
-  auto& source = *new TDataSource(form.get());
-  auto& grid = *new TwwDBGrid(form.get());
-  auto& edit = *new TwwDBEdit(form.get());
-  form->SetBounds(0, 0, 400, 300);
-  grid.SetParent(form.get());
-  edit.SetParent(form.get());
-  edit.SetName("PlaceEdit");
-  grid.SetBounds(10, 10, 380, 200);
-  table.FieldDefs().Add({"Place", ftInteger});
-  table.FieldDefs().Add({"Day", ftDate});
-  table.FieldDefs().Add({"Name", ftString, 10});
-  table.AddRecord({7, TVariant::OfDate(EncodeDate(2004, 7, 4)), "Star"});
-  source.SetDataSet(&table);
-  grid.ControlType().Add("Place;CustomEdit;PlaceEdit;F");
-  grid.SetDataSource(&source);
-  table.Open();
-  form->Show();
-  for (const auto& [column, text] : {std::pair(0, "1x"), {0, "1x5"}, {1, "2025-05-18"}}) {
-    grid.SetFocus();
-    grid.SetCurrentDataCol(column);
-    Settle();
-    TypeText(text);
-    Settle();
-    TypeKey(VK_RIGHT);
-    Settle();
-    table.CheckBrowseMode();
-    EXPECT_EQ(table.FieldByName("Place").AsString() + " " + table.FieldByName("Day").AsString(), "7 7/4/2004") << text;
-  }
   EXPECT_TRUE(TakeErrors().empty());
 }
 

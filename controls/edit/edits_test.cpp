@@ -5,7 +5,6 @@
 #include <random>
 
 #include "controls/edit/combo_box.h"
-#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -60,7 +59,7 @@ struct Edits : testing::TestWithParam<const char*> {
 
   void CheckOthers(const char* when) {
     for (TwwDBCustomEdit* edit : edits) {
-      if (edit->Frame().Focused()) continue;
+      if (edit->Frame().Focused() || !edit->WhyMisfit().empty()) continue;
       ASSERT_EQ(edit->EditText(), Expected(*edit)) << edit->DataField() << " " << when;
     }
   }
@@ -80,8 +79,7 @@ struct Edits : testing::TestWithParam<const char*> {
       const TDateTime whole = TextToDateTimeOrZero(shown);
       ASSERT_EQ(field.AsDateTime(), whole ? whole : TextToDateOrZero(shown)) << where;
     } else {
-      const std::string meant = PlainAmount(shown, field.DataType() == ftCurrency ? 2 : 15).value_or(shown);
-      const double value = TextToNumber(meant).value_or(-1e9);
+      const double value = TextToNumber(shown).value_or(-1e9);
       ASSERT_NEAR(field.AsFloat(), value, 1e-4 + std::abs(value) * 1e-15) << where;
     }
   }
@@ -158,22 +156,23 @@ TEST_P(Edits, FieldsHoldWhatTheControlsShow) {
     auto* edit = dynamic_cast<TwwDBCustomEdit*>(form->ActiveControl());
     if (auto* combo = dynamic_cast<TwwDBComboBox*>(edit)) combo->CloseUp(true);
     const std::string shown = edit ? edit->EditText() : "";
-    const bool typed = edit && edit->Modified(), cut = edit && edit->HoldsValue() && IsCutShort(*edit);
+    const bool typed = edit && edit->Modified(), fits = !edit || edit->WhyMisfit().empty();
     const std::string stored = edit ? edit->Field()->AsString() : "";
     Click(button);
-    if (!button.Focused()) {
+    if (!button.Focused() || !fits) {
       ASSERT_TRUE(typed) << "step " << step << " " << edit->DataField() << " '" << shown << "'";
       ASSERT_EQ(edit->EditText(), shown) << "refused, but not lost";
+      ASSERT_EQ(edit->Field()->AsString(), stored);
+      edit->SetFocus();
       TypeKey(VK_ESCAPE);
       Click(button);
       ++refused;
-    } else if (cut) {
-      ASSERT_EQ(edit->Field()->AsString(), stored) << "what is left of '" << shown << "' is nobody's";
     } else if (typed) {
       ASSERT_NO_FATAL_FAILURE(CheckWritten(*edit, shown)) << "step " << step;
       ++written;
     }
-    ASSERT_TRUE(button.Focused()) << "step " << step << " " << edit->DataField() << " '" << edit->EditText() << "'";
+    while (!TextsFit(*form)) TypeKey(VK_ESCAPE);
+    button.SetFocus();
     ASSERT_NO_FATAL_FAILURE(CheckOthers("when all are left")) << "step " << step;
     if (table.State() != dsBrowse && !Dice(3)) table.Post();
     if (Dice(4)) Any().SetFocus();

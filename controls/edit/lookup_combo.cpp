@@ -145,6 +145,7 @@ TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys&
 
 void TwwDBCustomLookupCombo::ShowRecord(const TwwLookupRecord& record) {
   ForgetTyping();
+  not_listed_.clear();
   list_.SetChosen(record);
   saved_ = record;
   SetText(record.Display);
@@ -193,6 +194,7 @@ void TwwDBCustomLookupCombo::RefreshDisplay() {
 // The lookup table has moved, or its records have changed: another name for ours shows at once.
 void TwwDBCustomLookupCombo::LookupRecordChanged() {
   if (typed_ || placing_ || writing_ || searching_ || in_dialog_ || IsDroppedDown() || Is(csDestroying)) return;
+  if (!not_listed_.empty()) return;
   if (!list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
   if (navigator_) {
     ShowRecord(list_.ActiveRecord());
@@ -259,6 +261,7 @@ bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
     if (DataSource() && !BeginEdit()) return false;
   }
   ForgetTyping();
+  not_listed_.clear();
   list_.SetChosen(record);
   PutText(record.Display);
   return true;
@@ -267,6 +270,7 @@ bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
 void TwwDBCustomLookupCombo::UpdateData() {
   SettleText();
   if (!Field() || !FieldTakesText()) return;
+  if (!not_listed_.empty()) DatabaseError(WhyMisfit());
   const TwwLookupRecord record = list_.Chosen();
   const std::vector<TField*> stored = StoredFields();
   {
@@ -295,7 +299,7 @@ void TwwDBCustomLookupCombo::Reset() {
 void TwwDBCustomLookupCombo::FocusLost() {
   inherited::FocusLost();
   TMeanwhile leaving(leaving_, true);
-  CloseInterrupted(*this);
+  CloseUp(true);
 }
 
 void TwwDBCustomLookupCombo::Exit() {

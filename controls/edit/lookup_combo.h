@@ -35,9 +35,9 @@ using TNotInListEvent = TEvent<TObject*, TDataSet*, const std::string&, bool&>;
 // Without a data source the combo chooses the lookup table's own active record; without Selected, people read the key.
 //
 // The marked row of the open list is the one that Enter, Tab, a click elsewhere and leaving take. Typing marks the
-// first record that begins so. A text that leads to no record is gone when the combo is left, and the value is what it
-// was; only where people read the key itself does a csDropDown combo take any text. Showing a value moves the lookup
-// table to its record, unless somebody is editing there.
+// first record that begins so. A text that leads to no record stays in sight (NotListed, platform/ui/refusal.h), and
+// the value is what it was; only where people read the key itself does a csDropDown combo take any text. Showing a
+// value moves the lookup table to its record, unless somebody is editing there.
 class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   CLASS_OF(TwwDBCustomLookupCombo, TwwDBCustomCombo)
  public:
@@ -104,8 +104,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void DropDown() override;
   void CloseUp(bool accept) override;  // accept: takes the marked record, and writes it
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
-  bool EnterGoesOn = false;  // an Enter behind a typed name is for the dialog, too, and not only for the open list
-  const std::string& NotListed() const { return not_listed_; }  // what was typed last and refused
+  const std::string& NotListed() const { return not_listed_; }  // what was typed and stands there, and names no record
+  std::string WhyMisfit() const override;
 
   TNotifyEvent OnBeforeDropDown;  // may still choose or open the lookup table
   TNotifyEvent OnDropDown;

@@ -112,7 +112,7 @@ TEST_F(Lookup, SaysThatOnlyItsListChooses) {
   TypeKey(VK_DOWN, {ssAlt});
   TypeText("star");
   TypeKey(VK_TAB);
-  EXPECT_EQ(Horse() + ShownHint(), "15");
+  EXPECT_EQ(Horse(), "15");
 }
 
 TEST_F(Lookup, TypingFindsTheRecord) {
@@ -149,41 +149,32 @@ TEST_F(Lookup, TypingFindsTheRecord) {
   }
 }
 
-TEST_F(Lookup, AWordMayBeTypedOnAfterAnotherProgramWasInFront) {
-  Show();
-  for (const char* rest : {"onlight", "x"}) {
-    TypeText("Mo");
-    ActiveInput(false);
-    Settle();
-    EXPECT_FALSE(combo.IsDroppedDown());
-    ActiveInput(true);
-    TypeText(rest);
-    TypeKey(VK_RETURN);
-    EXPECT_EQ(Horse(), "14");
-    combo.SelectAll();
-  }
-}
-
-TEST_F(Lookup, ATextWithoutRecordBringsTheValueBack) {
+TEST_F(Lookup, ATextWithoutRecordStaysWithoutAValue) {
   Show();
   horses.Last();  // the shared table stands anywhere
-  for (const char* text : {"zz", "starx", ""}) {
+  for (const std::string text : {"zz", "starx", ""}) {
     combo.SetFocus();
     combo.SelectAll();
-    TypeText(*text ? text : "s");
-    if (!*text) TypeKey(VK_BACK);
+    TypeText(text.empty() ? "s" : text);
+    if (text.empty()) TypeKey(VK_BACK);
     clock.Advance(300);
     EXPECT_EQ(Marked(), "Clover") << "what leaving takes";
     Click(button);
-    EXPECT_EQ(combo.Text(), "Clover") << text;
+    EXPECT_TRUE(button.Focused());
+    EXPECT_EQ(combo.Text(), text.empty() ? "Clover" : text);
+    EXPECT_EQ(combo.NotListed(), text);
     EXPECT_EQ(Horse(), "12") << text;
+    EXPECT_EQ(TextsFit(*form), text.empty());
+    if (text.empty()) continue;
+    EXPECT_EQ(ShownHint(), "'" + text + "' is not in the list.");
+    EXPECT_THROW(results.Post(), EDatabaseError);
+    EXPECT_EQ(combo.Text(), text);
   }
-  EXPECT_THAT(ShownHint(), IsEmpty());
   combo.SetFocus();
   TypeText("zz");
-  TypeKey(VK_TAB);
-  EXPECT_THAT(ShownHint(), HasSubstr("'zz' is not in the list"));
-  EXPECT_TRUE(button.Focused());
+  Click(button);
+  results.FieldByName("HorseNum").SetAsInteger(15);
+  EXPECT_EQ(combo.Text() + combo.NotListed(), "Star") << "the program has chosen another one";
 }
 
 TEST_F(Lookup, AWholeNameMeansThatRecord) {
@@ -238,7 +229,7 @@ TEST_F(Lookup, LeavingInAnyWayTakesTheMarkedRow) {
     combo.SelectAll();
     TypeText(text);
     Click(button);
-    EXPECT_EQ(combo.Text(), "Star") << text;
+    EXPECT_EQ(combo.Text(), text);
     EXPECT_EQ(combo.GetLookupValue(), "15") << text;
   }
 }
@@ -318,7 +309,6 @@ TEST_F(Lookup, TheMouseChooses) {
   MoveMouse(combo, 20, 13);
   PressMouse();
   ASSERT_TRUE(combo.IsDroppedDown());
-  clock.Advance(300);
   MoveMouse(combo, 25, 15);
   EXPECT_EQ(combo.SelText(), "Star");
   MoveMouse(List(), 20, 5);
@@ -348,25 +338,15 @@ TEST_F(Lookup, TheMouseChooses) {
   MoveMouse(combo, 220 - 10, 13);
   PressMouse();
   ASSERT_TRUE(combo.IsDroppedDown());
-  clock.Advance(300);
   MoveMouse(List(), 20, 18 + 5);
   ReleaseMouse();
   EXPECT_FALSE(combo.IsDroppedDown());
   EXPECT_EQ(Horse(), "12");
 
-  // The hand has slipped into the list before she can have seen it.
-  MoveMouse(combo, 20, combo.Height() - 3);
-  PressMouse();
-  MoveMouse(List(), 20, 3 * 18 + 5);
-  ReleaseMouse();
-  EXPECT_TRUE(combo.IsDroppedDown());
-  TypeKey(VK_ESCAPE);
-  EXPECT_EQ(Horse(), "12");
-
   // Gone through the list, and out of it again.
+  clock.Advance(1000);
   MoveMouse(combo, 220 - 10, 13);
   PressMouse();
-  clock.Advance(300);
   MoveMouse(List(), 20, 3 * 18 + 5);
   EXPECT_EQ(combo.Text(), "Moonlight");
   MoveMouse(*form, 250, 290);
@@ -515,7 +495,8 @@ TEST_F(Lookup, TheTableComesBackFromHalfAName) {
     EXPECT_EQ(horses.FieldByName("Horse").AsString(), "Star");
     TypeText("lihgt");
     Click(button);
-    EXPECT_EQ(combo.Text() + ", " + horses.FieldByName("Horse").AsString(), "Clover, Clover");
+    EXPECT_EQ(horses.FieldByName("Horse").AsString(), "Clover");
+    combo.Reset();
   }
 }
 
@@ -780,8 +761,8 @@ TEST_F(Lookup, TheReasonCanBeRead) {
   SetClipboardText(std::string(10000, 'x'));
   TypeKey('V', Ctrl);
   TypeKey(VK_TAB);
-  EXPECT_THAT(ShownHint(), testing::EndsWith("' is not in the list."));
-  EXPECT_LT(ShownHint().size(), 300U);
+  EXPECT_THAT(ShownHint(), HasSubstr("xxx"));
+  EXPECT_LE(ShownHint().size(), 300U);
 }
 
 TEST_F(Lookup, Refusals) {

@@ -102,6 +102,8 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   if (changed) {
     if (!DataSource()) saved_ = chosen;
     if (!leaving_) UpdateDataRecord();
+  } else if (accept && !not_listed_.empty()) {
+    RefuseInput(*this, WhyMisfit());
   } else {
     Restore();
   }
@@ -111,7 +113,7 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   } else {
     ReturnToPlace();
   }
-  if (!leaving_ || !DataSource()) SetModified(false);
+  if ((!leaving_ || !DataSource()) && not_listed_.empty()) SetModified(false);
   if (Focused()) SelectAll();
   OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
 }

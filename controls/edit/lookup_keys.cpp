@@ -110,7 +110,7 @@ bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord&
   const std::string name = DisplayFieldName();
   if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
   record = list_.ActiveRecord();
-  // "Star" means Star, also where Starlight stands before her. In the order of the names she is the first anyway.
+  // "Star" means Star, also where Starlight stands before it. In the order of the names Star is the first anyway.
   if (unfinished && !OnPerformCustomSearch && !SameText(record.Display, text) && !IsInOrderOf(name) &&
       SearchLookupTable(text, name, mtExactMatch, false))
     record = list_.ActiveRecord();
@@ -201,7 +201,7 @@ bool TwwDBCustomLookupCombo::AskNotInList(const std::string& text) {
   return true;
 }
 
-// What was typed becomes the record that it names, or it is gone.
+// What was typed becomes the record that it names. A text that names none stays, without a value.
 void TwwDBCustomLookupCombo::SettleText() {
   if (!typed_) return;
   SearchTypedText();
@@ -212,16 +212,19 @@ void TwwDBCustomLookupCombo::SettleText() {
   if (text.empty() ? MayBeEmpty() : found || (TakesAnyText() && !OnNotInList)) return PutText(list_.Chosen().Display);
 
   if (!text.empty() && OnNotInList && AskNotInList(text)) return PutText(list_.Chosen().Display);
-  Restore();
-  if (text.empty() || OnNotInList || !Showing()) return;
+  if (text.empty() || OnNotInList) return Restore();
   not_listed_ = text;
-  RefuseInput(*this, Format("'%s' is not in the list.", text));
+}
+
+std::string TwwDBCustomLookupCombo::WhyMisfit() const {
+  const_cast<TwwDBCustomLookupCombo*>(this)->SettleText();  // a button that is pressed by its letter takes no focus
+  return not_listed_.empty() ? "" : Format("'%s' is not in the list.", not_listed_);
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------
 
 bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
-  if (key == VK_TAB || (key == VK_RETURN && EnterGoesOn && typed_)) CloseUp(true);
+  if (key == VK_TAB) CloseUp(true);
   // A button that is pressed by a key takes no focus, and reads a combo without a field at once.
   const bool presses = key == VK_RETURN || (shift.Has(ssAlt) && key >= 'A' && key <= 'Z');
   if (presses && !DataSource()) SearchTypedText();
@@ -268,7 +271,7 @@ void TwwDBCustomLookupCombo::KeyPress(char& key) {
   if (typed && auto_drop_down_)
     DropDown();
   else if (typed && CanChoose())
-    NoteCorrection(*this, "Choose from the list: Alt and Down open it.");
+    RefuseInput(*this, "Choose from the list: Alt and Down open it.");
 }
 
 // --- Clipboard ----------------------------------------------------------------------------------------------

@@ -62,7 +62,7 @@ struct LookupPeople : testing::Test {
   void Check(int step) {
     for (TwwDBLookupCombo* combo : combos) {
       const TField& field = *combo->Field();
-      if (combo->IsDroppedDown() || combo->Modified()) continue;
+      if (combo->IsDroppedDown() || combo->Modified() || !combo->NotListed().empty()) continue;
       ASSERT_EQ(combo->Text(), NameOf(field)) << combo->DataField() << " at step " << step;
       ASSERT_EQ(combo->GetLookupValue(), field.AsString()) << combo->DataField() << " at step " << step;
     }
@@ -153,7 +153,7 @@ TEST_F(LookupPeople, FieldsHoldWhatTheCombosShow) {
         if (any.IsDroppedDown()) MoveMouse(Dice(2) ? static_cast<TControl&>(any) : List(any)), TurnWheel(Dice(5) - 2);
         break;
       case 7:
-        if (!Dice(6)) visits.MoveBy(Dice(3) - 1);
+        if (!Dice(6) && TextsFit(*form)) visits.MoveBy(Dice(3) - 1);
         if (!Dice(6)) names.MoveBy(Dice(9) - 4);
         break;
       default: TypeText(std::string(1, letters[Dice(sizeof letters - 1)]));
@@ -167,7 +167,11 @@ TEST_F(LookupPeople, FieldsHoldWhatTheCombosShow) {
     const std::string marked = left && left->IsDroppedDown() ? List(*left).Chosen().Display : "";
     Click(button);
     ASSERT_TRUE(button.Focused()) << "step " << step;
-    ASSERT_TRUE(marked.empty() || left->Text() == marked) << "step " << step << " " << marked;
+    if (left && left->NotListed().empty()) {
+      ASSERT_TRUE(marked.empty() || left->Text() == marked) << "step " << step << " " << marked;
+    }
+    while (!TextsFit(*form)) TypeKey(VK_ESCAPE);
+    button.SetFocus();
     for (TwwDBLookupCombo* combo : combos) ASSERT_FALSE(combo->Modified() || combo->IsDroppedDown()) << step;
     ASSERT_NO_FATAL_FAILURE(Check(step));
     if (visits.State() == dsEdit) ++written, Dice(3) ? visits.Post() : visits.Cancel();

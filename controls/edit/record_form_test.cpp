@@ -11,7 +11,6 @@
 #include "controls/edit/radio_group.h"
 #include "controls/edit/spin_edit.h"
 #include "controls/grid/data_grid.h"
-#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
@@ -257,9 +256,7 @@ std::string Meant(TWinControl& control) {
     return picker->Text().empty() ? "" : picker->FormatValue(picker->DateTime());
   if (auto* spin = dynamic_cast<TwwDBSpinEdit*>(&control))
     return spin->Text().empty() ? "" : FloatToStr(spin->CheckValue(spin->Value()) + 0.0);  // not -0
-  if (auto* money = dynamic_cast<TwwDBEdit*>(&control); money && money->DataField() == "Money")
-    if (const auto amount = PlainAmount(money->Text(), 2)) return FloatToStr(TextToNumber(*amount).value_or(0));
-  if (auto* combo = dynamic_cast<TwwDBCustomCombo*>(&control)) combo->CloseUp(true);  // as leaving does
+  if (auto* combo = dynamic_cast<TwwDBCustomCombo*>(&control)) combo->CloseUp(true);       // as leaving does
   return Shown(control);
 }
 
@@ -341,18 +338,15 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
     TWinControl* active = form->ActiveControl();
     auto* group = active ? dynamic_cast<TwwRadioGroup*>(active->Parent()) : nullptr;
     TWinControl* field = group ? group : active;
+    const std::string before = field ? Shown(*field) : "", meant = !field || field == &button ? "" : Meant(*field);
     const auto* value = dynamic_cast<TValueField*>(field);
-    const auto* picker = dynamic_cast<TwwDBDateTimePicker*>(field);
-    const bool cut = picker ? picker->ComesBack() : value && value->HoldsValue() && IsCutShort(*field);
-    const std::string before = field ? Shown(*field) : "", meant = !field || field == &button ? ""
-                                                                   : cut                      ? Expected(*field)
-                                                                                              : Meant(*field);
+    const bool fits = !value || value->WhyMisfit().empty();
     Click(button);
     if (!button.Focused()) {
       ++refused;
       TypeKey(VK_ESCAPE);
       Click(button);
-    } else if (field && field != &button) {
+    } else if (field && field != &button && fits) {
       ASSERT_EQ(Shown(*field), meant) << "step " << step << " from '" << before << "' in " << field->ClassName();
     }
     for (const std::string& error : TakeErrors()) {
@@ -361,7 +355,8 @@ TEST_P(RecordForm, RandomKeysAndClicksNeverPartFieldAndControl) {
       ASSERT_NE(error.find("is not a valid value"), std::string::npos) << "step " << step << " " << error;
       ASSERT_EQ(error.find_first_of("0123456789"), std::string::npos) << "step " << step << " " << error;
     }
-    ASSERT_TRUE(button.Focused()) << "step " << step << " '" << before << "'";
+    for (; !TextsFit(*form); ++refused) TypeKey(VK_ESCAPE);
+    button.SetFocus();
     for (TWinControl* one : fields)
       ASSERT_EQ(Shown(*one), Expected(*one)) << "step " << step << " after '" << before << "' in " << one->ClassName();
     typed += table.State() == dsEdit;
@@ -444,9 +439,8 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   EXPECT_EQ(spin.Text(), "6");
   TypeText("25");
   EXPECT_EQ(spin.Text(), "25") << "a new number";
-  key(VK_UP, {ssAlt});
-  key(VK_UP);
-  EXPECT_EQ(spin.Text(), "27") << "the next arrow is still the number's";
+  for (int step = 0; step < 2; ++step) key(VK_UP, {ssAlt});
+  EXPECT_EQ(spin.Text(), "27");
   Click(spin, spin.Width() - 9, 6);
   EXPECT_EQ(spin.Text(), "28");
   TypeText("12");

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/services/amount.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -23,7 +23,6 @@ PUBLISHED(TwwDBSpinEdit) {
   PROPERTY(EditorEnabled, true);
   PROPERTY(LimitEditRect, false);
   PROPERTY(ZeroIsEmpty, false);
-  PROPERTY(KeepsTyped, false);
   PROPERTY(LimitReason, "");
   OBJECT(ButtonEffects);
   EVENT(BeforeUpClick);
@@ -42,7 +41,7 @@ constexpr int FirstRepeat = 400, NextRepeat = 100;  // milliseconds
 }  // namespace
 
 TwwTimerSpeedButton::TwwTimerSpeedButton(TwwSpinButton* pair)
-    : TwwSpinControlButton(pair), pair_(*pair), timer_(*new TTimer(this)) {
+    : TwwSpinControlButton(pair->Owner()), pair_(*pair), timer_(*new TTimer(this)) {
   SetCursor(crArrow);
   SetParent(pair->Parent());
   timer_.SetEnabled(false);
@@ -128,8 +127,8 @@ void TwwSpinButton::EnabledChanged() {
 
 TwwDBSpinEdit::TwwDBSpinEdit(TComponent* owner) : TwwDBCustomEdit(owner), button_(*new TwwSpinButton(this, Frame())) {
   button_.SetButtonWidth(ButtonWidth);
-  button_.OnUpClick = {this, &TwwDBSpinEdit::ButtonUp};
-  button_.OnDownClick = {this, &TwwDBSpinEdit::ButtonDown};
+  button_.OnUpClick = [this](TObject*) { UpClick(); };
+  button_.OnDownClick = [this](TObject*) { DownClick(); };
   SetText("0");
   SetModified(false);
   SetButton(button_);
@@ -159,7 +158,7 @@ double TwwDBSpinEdit::CheckValue(double value) const {
 }
 
 double TwwDBSpinEdit::Value() const {
-  const std::string text = SettledText().value_or("");
+  const std::string& text = Text();
   if (text.empty()) return min_;
   if (!IsDateOrTime() || !GetDisplayFormat().empty()) {
     const auto plain = TryStrToFloat(text);
@@ -182,7 +181,6 @@ std::string TwwDBSpinEdit::TextOf(double value) const {
 }
 
 void TwwDBSpinEdit::SetValue(double value) {
-  ForgetRefusals(*this);
   SetText(TextOf(CheckValue(value)));
   if (!Is(csLoading)) SetModifiedFlag(true);
 }
@@ -217,7 +215,6 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
       ReplaceText(text);
       SetModifiedFlag(true);
     }
-    stepped_ = text;
     SelectAll();  // the next digit begins a new number
   }
   after(this);
@@ -246,7 +243,6 @@ bool TwwDBSpinEdit::StepDatePart(int direction) {
   ReplaceText(TextOf(CheckValue(date + (IsDateEdit() ? 0 : time))));
   SetModifiedFlag(true);
   SelectDateTimeField(part, *this, time_only);
-  stepped_ = Text();
   return true;
 }
 
@@ -256,38 +252,17 @@ bool TwwDBSpinEdit::IsValidChar(char character) const {
   const bool control = static_cast<unsigned char>(character) < ' ';
   if (!editor_enabled_) return control && character != VK_BACK;
   if (control || IsDateOrTime() || character == 127) return true;
-  if (IsDigit(character) || character == '+' || character == '-' || character == Locale().DecimalSeparator) return true;
-  return TakesFractions() && IsAmountSign(character);
-}
-
-// Where words seem to fit, as "retired" for a place, LimitReason tells what to enter for them.
-std::string TwwDBSpinEdit::NotANumber() const {
-  return limit_reason_.empty() ? "Only a number fits here." : limit_reason_;
-}
-
-bool TwwDBSpinEdit::MayBecomeNumber(const std::string& text) const {
-  if (IsDateOrTime()) return true;
-  const std::size_t sign = text.find_first_of("+-", 1);
-  const bool inside = sign != text.npos && UpperCase(text[sign - 1]) != 'E';  // 1E-5
-  return !inside && std::count(text.begin(), text.end(), Locale().DecimalSeparator) <= 1;
+  return IsNumberCharacter(character);
 }
 
 void TwwDBSpinEdit::KeyPress(char& key) {
-  if (key == VK_RETURN && IsInGrid(*this)) stepped_.clear(), SelectAll();  // done: the grid takes the next arrow
-  if (!IsValidChar(key)) {
-    key = 0;
-    return RefuseInput(*this, editor_enabled_ ? NotANumber() : "Use the arrows to change this.");
-  }
-  if (IsTextCharacter(key) && !ReadOnly()) {
-    std::string text = EditText();
-    text.erase(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()));
-    text.insert(static_cast<std::size_t>(SelStart()), 1, key);
-    if (!MayBecomeNumber(text)) {
-      key = 0;
-      return RefuseInput(*this, NotANumber());
-    }
-  }
-  inherited::KeyPress(key);
+  if (key == VK_RETURN && IsInGrid(*this)) SelectAll();  // done: the grid takes the next arrow
+  if (IsValidChar(key)) return inherited::KeyPress(key);
+  key = 0;
+  // Where words seem to fit, as "retired" for a place, LimitReason tells what to enter for them.
+  RefuseInput(*this, !editor_enabled_        ? "Use the arrows to change this."
+                     : limit_reason_.empty() ? "Only a number fits here."
+                                             : limit_reason_);
 }
 
 void TwwDBSpinEdit::DoCut() {
@@ -296,23 +271,11 @@ void TwwDBSpinEdit::DoCut() {
 
 void TwwDBSpinEdit::DoPaste() {
   if (!editor_enabled_ || ReadOnly()) return Beep();
-  std::string text = EditText();
-  text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), PastedText().value_or(""));
-  // The signs of an amount are looked at in the end.
-  const bool plain =
-      std::all_of(text.begin(), text.end(), [this](char c) { return c != '+' && c != '-' && IsValidChar(c); });
-  const bool number =
-      plain || TryStrToFloat(text) || (!GetDisplayFormat().empty() && TextToNumber(text, GetDisplayFormat()));
-  if (!IsDateOrTime() && !(number && MayBecomeNumber(text))) return RefusePaste(*this, NotANumber());
   inherited::DoPaste();
 }
 
-bool TwwDBSpinEdit::KeepsKey(int key, TShiftState shift) const {
-  return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !stepped_.empty() && stepped_ == Text();
-}
-
 void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
-  const bool leaves = IsInGrid(*this) && !shift.Has(ssAlt) && !KeepsKey(key, shift);
+  const bool leaves = IsInGrid(*this) && !shift.Has(ssAlt);  // with the number as it was typed
   if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !leaves) {
     key == VK_UP ? UpClick() : DownClick();
     key = 0;
@@ -325,62 +288,32 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
 }
 
 bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {
-  if (key == VK_RETURN) {  // the default button need not take the focus
-    if (!SettleNumber() || !ApplyLimits()) return true;
-  }
+  if (key == VK_RETURN) ApplyLimits();  // the default button need not take the focus
   return inherited::ChildKey(key, shift);
 }
 
-// --- Focus and places ---------------------------------------------------------------------------------------
+// --- Limits -------------------------------------------------------------------------------------------------
 
-// Whether a button waits that leads back to what was corrected before the number is taken (ReturnToRefusal).
-bool TwwDBSpinEdit::AnOkWaits() const {
-  const auto accepts = [](const auto& self, const TWinControl& around) -> bool {
-    return std::ranges::any_of(around.Controls(), [&](const TControl* control) {
-      const int result = GetOrdPropertyByName(control, "ModalResult");
-      const auto* windowed = dynamic_cast<const TWinControl*>(control);
-      return GetOrdPropertyByName(control, "Default") || result == mrOk || result == mrYes ||
-             (windowed && self(self, *windowed));
-    });
-  };
-  const TCustomForm* form = TopForm(this);
-  return form && !IsInGrid(*this) && accepts(accepts, *form);
-}
-
-bool TwwDBSpinEdit::ApplyLimits() {
-  const bool kept = keeps_typed_ && Field() && FieldTakesText() && Field()->Value() != Field()->OldValue();
-  if (Text().empty() || (Field() && !Modified() && !kept)) return true;  // who only passes by changes nothing
-  const bool readable = IsDateOrTime() || TextToNumber(Text(), GetDisplayFormat()).has_value();
-  const double value = Value(), limited = CheckValue(value);
-  if (zero_is_empty_ && readable && value == 0) {
-    if (Modified()) ReplaceText("");
-    return true;
+std::string TwwDBSpinEdit::WhyMisfit() const {
+  std::string reason = inherited::WhyMisfit();
+  if (reason.empty() && Field() && Modified() && !Text().empty() && !IsNone()) {
+    const double value = Value(), limited = CheckValue(value);
+    if (limited == value) return "";
+    reason = Format("The %s number here is %s.", limited < value ? "largest" : "smallest", TextOf(limited));
   }
-  if (limited == value && (readable || Field() || !Modified())) return true;
-  if (ReadOnly() || !BeginEdit()) return true;
-  const std::string text = TextOf(limited);
-  std::string reason = limit_reason_;
-  if (!readable)
-    reason = NotANumber();
-  else if (reason.empty() && IsDateOrTime())
-    reason = Format("No %s than %s fits here.", limited < value ? "more" : "less", text);
-  else if (reason.empty())
-    reason = Format("The %s number here is %s.", limited < value ? "largest" : "smallest", FloatToStr(limited));
-  if (MayWait()) return SelectAll(), NoteCorrection(*this, reason), false;
-  if (Field() && !AnOkWaits()) return RefuseInput(*this, reason), false;
-  ReplaceText(text);
-  SetModifiedFlag(true);
-  NoteCorrection(*this, reason);
-  return true;
+  return reason.empty() || limit_reason_.empty() ? reason : limit_reason_;
 }
 
-void TwwDBSpinEdit::UpdateData() {
-  if (!SettleNumber() || (Modified() && !MayWait() && !ApplyLimits())) throw EAbort("");  // it has said why
-  inherited::UpdateData();
+std::string TwwDBSpinEdit::GetFieldText() { return IsNone() ? "" : inherited::GetFieldText(); }
+
+void TwwDBSpinEdit::ApplyLimits() {
+  const double value = Value(), limited = CheckValue(value);
+  if (Field() || ReadOnly() || Text().empty() || limited == value) return;
+  ReplaceText(TextOf(limited));
+  SetModifiedFlag(true);
 }
 
 void TwwDBSpinEdit::Exit() {
-  if ((!SettleNumber() || (!ApplyLimits() && !MayWait())) && CanFocus()) return SetFocus();
-  stepped_.clear();
+  ApplyLimits();
   inherited::Exit();
 }

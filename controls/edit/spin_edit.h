@@ -58,10 +58,8 @@ class TwwSpinButton : public TwwFieldButton {
 // Alt; the wheel changes nothing in passing. A number goes on by Increment; of a date or time the part under the caret
 // moves.
 //
-// Value stays between MinValue and MaxValue, unless both are 0. What lies outside when the edit is left or Enter is
-// pressed becomes the nearest limit, and the edit says so. With KeepsTyped it stays as it was typed, and its field has
-// it, too: the Ok button leads back to it until it is mended. For a field in a grid's cell, or on a form without an Ok
-// button, nothing would lead back to it: there such a number is refused, and stays until it is mended or taken back.
+// Value stays between MinValue and MaxValue, unless both are 0. A field gets no number outside of them: it stays as it
+// was typed (platform/ui/refusal.h). Without a field it becomes the nearest limit when the edit is left.
 class TwwDBSpinEdit : public TwwDBCustomEdit {
   CLASS_OF(TwwDBSpinEdit, TwwDBCustomEdit)
  public:
@@ -75,14 +73,12 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetMinValue(double value) { min_ = value; }
   double MaxValue() const { return max_; }
   void SetMaxValue(double value) { max_ = value; }
-  double CheckValue(double value) const;  // within the two
-  bool KeepsTyped() const { return keeps_typed_; }
-  void SetKeepsTyped(bool value) { keeps_typed_ = value; }
+  double CheckValue(double value) const;                            // within the two
   const std::string& LimitReason() const { return limit_reason_; }  // what it says in place of its own words
   void SetLimitReason(const std::string& reason) { limit_reason_ = reason; }
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
-  bool HoldsValue() const override { return editor_enabled_ && inherited::HoldsValue(); }  // which typing may cut short
+  std::string WhyMisfit() const override;
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
   bool ZeroIsEmpty() const { return zero_is_empty_; }  // a 0 that is typed means none, whatever the limits are
@@ -98,12 +94,10 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetDisplayFormat(const std::string& format) override;
   void Loaded() override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
-  bool KeepsKey(int key, TShiftState shift) const override;  // in a grid's cell: one arrow key follows another
 
  protected:
-  bool TakesFractions() const override { return Field() ? inherited::TakesFractions() : !IsDateOrTime(); }
   bool IsNumber() const override { return Field() ? inherited::IsNumber() : !IsDateOrTime(); }
-  void UpdateData() override;
+  std::string GetFieldText() override;
   void Exit() override;
   void DoCut() override;
   void DoPaste() override;
@@ -112,20 +106,14 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void KeyPress(char& key) override;
 
  private:
-  void ButtonUp(TObject*) { UpClick(), stepped_.clear(); }
-  void ButtonDown(TObject*) { DownClick(), stepped_.clear(); }
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;
-  std::string NotANumber() const;
-  bool MayBecomeNumber(const std::string& text) const;
-  bool AnOkWaits() const;
-  bool MayWait() const { return keeps_typed_ && AnOkWaits(); }  // for being mended, while others are typed
-  bool ApplyLimits();                                           // false: the number does not fit, and it has said why
+  bool IsNone() const { return zero_is_empty_ && Value() == 0; }
+  void ApplyLimits();
 
   TwwSpinButton& button_;
-  std::string stepped_;  // the text that an arrow key has just made
   std::string limit_reason_;
   double min_ = 0, max_ = 0, increment_ = 1;
-  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false, keeps_typed_ = false;
+  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
 };

@@ -93,19 +93,6 @@ TEST_F(SpinEdit, ArrowsAndButtonsStep) {
   EXPECT_EQ(edit.Value(), 7) << "the wheel changes nothing in passing";
 }
 
-TEST_F(SpinEdit, AClickAndADigitAreThatDigit) {
-  Limits(0, 8);
-  edit.SetEditAlignment(eaRightAlignEditing);
-  edit.SetValue(1);
-  Click(edit, 5, 13);  // the empty part
-  TypeText("3");
-  EXPECT_EQ(edit.Value(), 3);
-  TypeKey(VK_UP);
-  Click(edit, 5, 13);
-  TypeText("2");
-  EXPECT_EQ(edit.Value(), 2) << "also after a step";
-}
-
 TEST_F(SpinEdit, AHeldButtonRepeats) {
   edit.SetValue(0);
   MoveMouse(edit, edit.Width() - 9, 6);
@@ -131,56 +118,19 @@ TEST_F(SpinEdit, AHeldButtonRepeats) {
   ReleaseMouse();
 }
 
-TEST_F(SpinEdit, LimitsWhenItIsLeftAndSaysSo) {
+TEST_F(SpinEdit, WithoutAFieldItLimitsWhenItIsLeft) {
   Limits(1, 99);
-  struct {
-    const char *Typed, *Shown, *Reason;
-  } cases[] = {{"120", "99", "The largest number here is 99."},
-               {"-5", "1", "The smallest number here is 1."},
-               {"0", "1", "The smallest number here is 1."},
-               {"1x2", "1", ""},
-               {"4,5", "4.5", ""},
-               {"98", "98", ""}};
-  for (const auto& one : cases) {
+  for (const auto& [typed, left] : {std::pair("120", "99"), {"-5", "1"}, {"0", "1"}, {"98", "98"}}) {
     edit.SetFocus();
     edit.SelectAll();
-    TypeText(one.Typed);
+    TypeText(typed);
     TypeKey(VK_TAB);
-    EXPECT_EQ(edit.Text(), one.Shown);
-    EXPECT_EQ(ShownHint(), one.Reason);
+    EXPECT_EQ(edit.Text(), left);
+    EXPECT_EQ(edit.Modified(), true);
   }
-  edit.SetFocus();
-  SetClipboardText("horse");
-  TypeKey('V', {ssCtrl});
-  EXPECT_EQ(edit.Text(), "98");
-
-  edit.SetText("120");  // from an older record
-  button.SetFocus();
-  EXPECT_EQ(edit.Text(), "99");
 }
 
-TEST_F(SpinEdit, HoldsTheDialogOnceForWhatItHasLimited) {
-  Limits(1, 99);
-  std::string accepted;
-  button.SetDefault(true);
-  button.OnClick = [&](TObject*) { accepted += edit.Text() + " "; };
-  edit.SetFocus();
-  TypeText("120\r");
-  EXPECT_EQ(accepted, "");
-  EXPECT_EQ(ShownHint(), "The largest number here is 99.");
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(accepted, "99 ");
-
-  edit.SelectAll();
-  TypeText("0\t");
-  Click(button);
-  EXPECT_TRUE(edit.Focused()) << "also when it was left in between";
-  TypeText("5x\b6\r");
-  EXPECT_EQ(accepted, "99 56 ") << "but not for what has been put right";
-}
-
-// A bound one, over a grid's cell or on a form that has no Ok.
-TEST_F(SpinEdit, StoresNoLimitThatNobodyHasTyped) {
+TEST_F(SpinEdit, AFieldGetsNoNumberOutsideOfTheLimits) {
   auto& table = *new TMemoryDataSet(form.get());
   auto& source = *new TDataSource(form.get());
   auto& grid = *new TwwDBGrid(form.get());
@@ -196,96 +146,38 @@ TEST_F(SpinEdit, StoresNoLimitThatNobodyHasTyped) {
   edit.SetDataField("Place");
   for (const bool in_cell : {false, true}) {
     if (in_cell) {
-      button.SetDefault(true);  // it is of no use to a cell
       grid.SetParent(form.get());
       grid.SetBounds(10, 40, 300, 150);
       grid.ControlType().Add("Place;CustomEdit;PlaceEdit;F");
       grid.SetDataSource(&source);
-      grid.SetFocus();
-      Settle();
     }
-    for (const char* typed : {"12", "0"}) {
-      if (!in_cell) edit.SetFocus(), edit.SelectAll();
+    for (const auto& [typed, reason] :
+         {std::pair("12", "The largest number here is 8."), {"0", "The smallest number here is 1."}}) {
+      in_cell ? grid.SetFocus() : edit.SetFocus();
+      Settle();
       TypeText(typed);
       Settle();
-      for (const int key : {VK_TAB, VK_RETURN, VK_TAB}) {
-        TypeKey(key);
-        Settle();
-        EXPECT_TRUE(edit.Focused()) << typed;
-        EXPECT_EQ(edit.Text(), typed);
-        EXPECT_NE(ShownHint(), "");
-      }
-      EXPECT_THROW(table.Post(), EAbort);
+      TypeKey(VK_TAB);
+      Settle();
+      EXPECT_EQ(edit.Focused(), in_cell) << "the next cell would need it";
+      EXPECT_EQ(edit.Text(), typed);
+      EXPECT_EQ(ShownHint(), reason);
+      EXPECT_THROW(table.Post(), EDatabaseError);
+      EXPECT_FALSE(TextsFit(*form));
       TypeKey(VK_ESCAPE);
       EXPECT_EQ(field.AsInteger(), 3);
       table.Cancel();
-      grid.Parent() ? grid.SetFocus() : button.SetFocus();
+      button.SetFocus();
     }
     table.Next();  // from an older record: who only passes by changes nothing
-    edit.SetFocus();
+    in_cell ? grid.SetFocus() : edit.SetFocus();
+    Settle();
     TypeKey(VK_TAB);
     Settle();
     table.CheckBrowseMode();
     table.Last();
     EXPECT_EQ(field.AsInteger(), 99);
     table.First();
-  }
-}
-
-TEST_F(SpinEdit, KeepsWhatWasTypedUntilItIsMended) {
-  auto& table = *new TMemoryDataSet(form.get());
-  auto& source = *new TDataSource(form.get());
-  table.FieldDefs().Add({"Place", ftSmallint});
-  for (const int place : {3, 99}) table.AddRecord({place});
-  table.Open();
-  source.SetDataSet(&table);
-  edit.SetDataSource(&source);
-  edit.SetDataField("Place");
-  Limits(0, 8);
-  edit.SetKeepsTyped(true);
-  edit.SetLimitReason("Only eight get a ribbon.");
-  int accepted = 0;
-  button.SetDefault(true);
-  button.OnClick = [&](TObject*) { ++accepted; };
-  edit.SetFocus();
-  TypeText("12\t");
-  EXPECT_TRUE(button.Focused()) << "she types on";
-  for (const bool clicked : {true, false, true}) {
-    clicked ? Click(button) : TypeKey(VK_RETURN);
-    EXPECT_TRUE(edit.Focused());
-    EXPECT_EQ(edit.Text() + " " + ShownHint(), "12 Only eight get a ribbon.");
-  }
-  TypeText("7\r");
-  EXPECT_EQ(accepted, 1);
-  table.Post();
-  EXPECT_EQ(table.FieldByName("Place").AsInteger(), 7);
-
-  table.Next();  // from an older record
-  edit.SetFocus();
-  TypeKey(VK_RETURN);
-  Click(button);
-  EXPECT_EQ(accepted, 3);
-}
-
-TEST_F(SpinEdit, TakesMoneyAsItIsShown) {
-  auto& table = *new TMemoryDataSet(form.get());
-  auto& source = *new TDataSource(form.get());
-  table.FieldDefs().Add({"Fee", ftCurrency});
-  table.AddRecord({0});
-  table.Open();
-  source.SetDataSet(&table);
-  edit.SetDataSource(&source);
-  edit.SetDataField("Fee");
-  for (const char* name : {"en_US", "sv_SE", "pl_PL", "de_CH"}) {
-    Locale() = LocaleOf(name);
-    table.Edit();
-    table.FieldByName("Fee").SetAsFloat(12.5);
-    const std::string shown = table.FieldByName("Fee").DisplayText();
-    table.FieldByName("Fee").Clear();
-    edit.SetFocus();
-    edit.SelectAll();
-    TypeText(shown + "\t");
-    EXPECT_EQ(table.FieldByName("Fee").AsFloat(), 12.5) << shown;
   }
 }
 
@@ -322,8 +214,6 @@ TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
       press(key, {ssAlt});
       EXPECT_EQ(table.RecNo(), 2);
       EXPECT_EQ(edit.Text(), key == VK_UP ? cell.Up : cell.Down);
-      press(key);
-      EXPECT_EQ(table.RecNo(), 2) << "one step follows another";
       TypeText("\x1B\x1B");
       Settle();
 

@@ -34,13 +34,3 @@ void OpenOrCloseByKey(TCombo& combo, int& key, TShiftState shift) {
     return;
   key = 0;
 }
-
-// Another window comes to the front in the middle of a word: the list closes, and the word can be typed on.
-template <class TCombo>
-void CloseInterrupted(TCombo& combo) {
-  if (!combo.IsDroppedDown()) return;
-  const std::string typed = combo.Text().substr(0, static_cast<std::size_t>(combo.SelStart()));
-  combo.CloseUp(true);
-  if (!typed.empty() && BeginsWith(combo.Text(), typed))
-    combo.SetSelection(static_cast<int>(combo.Text().size()), static_cast<int>(typed.size()));
-}

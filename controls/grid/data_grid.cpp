@@ -256,9 +256,8 @@ void TwwCustomDBGrid::SetOptions(TwwDBGridOptions options) {
   if (options.Has(dgColLines)) base += {goFixedVertLine, goVertLine};
   if (options.Has(dgRowLines)) base += {goHorzLine};
   if (!options.Has(dgRowLinesDisableFixed)) base += {goFixedHorzLine};
-  if (options.Has(dgColumnResize)) base += {goColSizing, goColMoving};
+  if (options.Has(dgColumnResize)) base += {goColSizing};
   if (options.Has(dgRowResize)) base += {goRowSizing};
-  if (options.Has(dgTabs)) base += {goTabs};
   if (options.Has(dgRowSelect)) base += {goRowSelect};
   if (options.Has(dgEditing) && !options.Has(dgRowSelect)) base += {goEditing};
   if (options.Has(dgAlwaysShowEditor)) base += {goAlwaysShowEditor};

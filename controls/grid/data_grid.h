@@ -326,7 +326,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual bool DrawControlInCell(TCanvas&, const TwwCustomDrawGridCellInfo&, const std::string& /*text*/) {
     return false;
   }
-  void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) override;
+  virtual void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state);
 
   virtual void DoColEnter();
   virtual void DoColExit() { OnColExit(this); }
@@ -394,7 +394,6 @@ class TwwCustomDBGrid : public TCustomGrid {
   void CancelMode(TControl* sender) override;
   void Scroll(bool vertical, TScrollCode code, int position) override;  // a scroll bar was used
   void TimedScroll(TSides directions) override;
-  void UpdateScrollBars() override;
   void TopLeftChanged() override;
   void Rearranged() override;
   void ColWidthsChanged() override;

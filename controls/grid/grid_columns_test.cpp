@@ -368,6 +368,27 @@ TEST_F(GridLooks, LongFootersBreakWhereThereIsRoom) {
   EXPECT_GE(lines(60), 3);
 }
 
+TEST_F(GridLooks, ANumberThatIsTooWideEndsInDots) {
+  Own("Class\t12\tClass Name\r\nPlace\t3\tPlace");
+  const auto cell = [&](int place) {
+    data->Edit();
+    data->FieldByName("Place").SetAsInteger(place);
+    data->Post();
+    return PictureOf(*grid).Part(grid->CellRect(1, 1));
+  };
+  EXPECT_EQ(Differences(cell(1234567890), cell(1234567899)), 0);
+  EXPECT_GT(Differences(cell(12), cell(13)), 0);
+
+  grid->SetFooterHeight(20);
+  const auto footer = [&](const char* total) {
+    grid->GetColumn(1).SetFooterValue(total);
+    const TRect cell = grid->CellRect(1, 0);
+    return PictureOf(*grid).Part(TRect::Of(cell.Left, grid->ClientHeight() + 3, cell.Width(), 16));
+  };
+  EXPECT_EQ(Differences(footer("1234567890123456789012345678901234567890"), footer("123456789012345678901234567890")),
+            0);
+}
+
 TEST_F(GridLooks, AnEmptyListIsEmptyFromItsTitlesDown) {
   grid->SetTitleColor(clYellow);
   grid->SetOptions({dgTitles, dgRowSelect, dgIndicator});

@@ -3,13 +3,13 @@
 
 #include "controls/grid/data_grid.h"
 #include "controls/grid/inplace_edit.h"
-#include "controls/services/amount.h"
 #include "controls/services/date_text.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/intl.h"
 #include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
 #include "controls/services/properties_by_name.h"
+#include "platform/core/locale.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ void TwwCustomDBGrid::ShowCellEditor() {
 
 bool TwwCustomDBGrid::CanEditAcceptKey(char key) {
   const TField* field = GetCurrentField();
-  return link_.Active() && field && (field->IsValidChar(key) || (TakesAmounts(*field) && IsAmountSign(key)));
+  return link_.Active() && field && WhyNotTyped(*field, key).empty();
 }
 
 int TwwCustomDBGrid::GetEditLimit() {
@@ -97,10 +97,6 @@ void TwwCustomDBGrid::UpdateFieldFromEditor() {
   TField* field = typed_field_.Get();  // its column may have moved meanwhile
   if (!field) return;
   auto* editor = dynamic_cast<TwwInplaceEdit*>(InplaceEditor());
-  if (editor && editor->HoldsValue() && IsCutShort(*editor)) {
-    link_.SetModified(false);
-    return InvalidateEditor();  // the old value
-  }
   if (editor && editor->Visible()) editor->ValidateEdit();
   if (!typed_field_) return;
   if (editor && editor->UsesPictureMask() && !IsValidPictureText(editor->Picture().Mask, edit_text_)) {
@@ -117,26 +113,16 @@ void TwwCustomDBGrid::WriteTyped() {
   link_.SetModified(false);
 }
 
-void TwwCustomDBGrid::WriteText(TField& field, const std::string& typed) {
-  std::string text = typed;
-  if (TakesAmounts(field) && HasAmountSigns(typed)) {
-    const std::string& format = static_cast<TNumericField&>(field).DisplayFormat();
-    const auto amount = PlainAmount(typed, AmountDecimals(format, field.DataType() == ftCurrency));
-    if (!amount) DatabaseErrorFmt("'%s' is not a valid value for field '%s'", typed, field.DisplayName());
-    text = *amount;
-  }
+void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
   if (dynamic_cast<TDateTimeField*>(&field) && IsValidDateText(text)) {
     if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field.SetAsDateTime(*date);
   }
   const auto* number = dynamic_cast<const TNumericField*>(&field);
-  if (number && !text.empty() && !number->DisplayFormat().empty()) {
-    if (const auto value = TextToNumber(text, number->DisplayFormat())) {
-      constexpr double most = 9e18;  // what is larger is refused below
-      if (dynamic_cast<const TIntegerField*>(&field) && std::abs(*value) < most)
-        return field.SetAsInteger(std::llround(*value));
-      if (dynamic_cast<const TIntegerField*>(&field)) return field.SetEditText(text);
-      return field.SetAsFloat(*value);
-    }
+  if (number && !text.empty() && !field.OnSetText) {
+    const auto value = TextToNumber(text, number->DisplayFormat());
+    const bool whole = dynamic_cast<const TIntegerField*>(&field) != nullptr;
+    if (value && !whole) return field.SetAsFloat(*value);
+    if (value && *value == std::trunc(*value)) return field.SetEditText(FloatToStr(*value));
   }
   field.SetEditText(text);
 }

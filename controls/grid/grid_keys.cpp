@@ -19,7 +19,7 @@
 
 void TwwCustomDBGrid::SetCurrentCol(int col) {
   if (options_.Has(dgFixedEditable) && col < TCustomGrid::FixedCols())
-    MoveColRow(col, Row(), true, false);
+    MoveColRow(col, Row(), false);
   else
     SetCol(col);
 }
@@ -52,7 +52,7 @@ void TwwCustomDBGrid::SetCurrentDataCol(int data_col) {
   const TUndisturbed still(this, Rearrangements());
   UpdateData();
   HideCustomControl();
-  if (still) MoveColRow(col, Row(), true, false);
+  if (still) MoveColRow(col, Row(), false);
   if (!still) return;
   last_entered_col_ = Col();
   DoColEnter();
@@ -118,7 +118,7 @@ bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
 }
 
 void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
-  if (!link_.Active() || Is(csDestroying) || ExpandedControlFocused() || !CanGridAcceptKey(key, shift)) return;
+  if (!link_.Active() || Is(csDestroying) || ExpandedControlFocused()) return;
   const TUndisturbed still(this, openings_);
   TDataSet& dataset = *link_.DataSet();
   const bool whole_row = options_.Has(dgRowSelect), lines = whole_row || FieldCount() == 1;
@@ -302,8 +302,6 @@ void TwwCustomDBGrid::WndProc(TMessage& message) {
 
 namespace {
 
-constexpr int PauseInAWord = 1000;  // milliseconds
-
 // A date, or a combo whose text one only chooses.
 bool HasNoCaret(const TCustomEdit& edit) {
   return edit.InheritsFrom("TwwDBCustomDateTimePicker") || GetOrdPropertyByName(&edit, "Style") >= csDropDownList;
@@ -368,25 +366,12 @@ struct TGridKeyObserver : TInputObserver {
   TGridKeyObserver() { AddInputObserver(this, orForm); }
 
   bool Observe(const TInput& input) override {
-    if (input.Kind != ikMouseWheel && input.Kind != ikKeyDown) return false;
-    if (input.Kind == ikKeyDown) last_key_ = TickCount();
+    if (input.Kind != ikKeyDown) return false;
     for (TWinControl* control = input.Target; control; control = control->Parent())
       if (auto* grid = dynamic_cast<TwwCustomDBGrid*>(control))
-        return input.Kind == ikMouseWheel ? BrushedInAWord(*grid)
-                                          : TwwGridKeys::Take(*grid, *input.Target, input.Key, input.Shift);
+        return TwwGridKeys::Take(*grid, *input.Target, input.Key, input.Shift);
     return false;
   }
-
- private:
-  // The wheel goes to another record, where the rest of the word would change what is there. The word may also stand in
-  // an edit beside the grid.
-  bool BrushedInAWord(TwwCustomDBGrid& grid) const {
-    TWinControl* control = Screen().ActiveControl();
-    if (!control || TickCount() - last_key_ >= PauseInAWord || !HoldsTypedText(*control)) return false;
-    const auto* link = dynamic_cast<TDataLink*>(control->DataLink());
-    return control->Parent() == &grid || (link && link->DataSet() == grid.DataLink()->DataSet());
-  }
-  std::int64_t last_key_ = 0;
 };
 
 }  // namespace

@@ -45,7 +45,7 @@ void TwwCustomDBGrid::LayOut() {
   if (offset) {
     SetColWidth(0, indicator_width_);
     SetTabStops(0, false);
-    if (Col() == 0) MoveColRow(1, Row(), true, false);
+    if (Col() == 0) MoveColRow(1, Row(), false);
   }
   HideCustomControl();
   PlaceBar();

@@ -251,7 +251,7 @@ void TwwCustomDBGrid::TPainter::DrawFooterCell(TCanvas& canvas, int data_col, co
   if (!standard || text.empty()) return;
   if (ColorToRGB(canvas.Brush.Color) != ColorToRGB(grid_.FooterColor())) canvas.FillRect(rect, canvas.Brush.Color);
   if (grid_.Options().Has(dgFooter3DCells)) DrawEdge(canvas, rect.Shrunk(1), edSunkenOuter);
-  TTextFlags flags{tfNoPrefix, tfExpandTabs};
+  TTextFlags flags{tfNoPrefix, tfExpandTabs, tfEndEllipsis};
   flags += {rect.Height() < 2 * FontMetrics(canvas.Font).Height ? tfSingleLine : tfWordBreak};
   if (alignment == taRightJustify) flags += {tfRight};
   if (alignment == taCenter) flags += {tfCenter};

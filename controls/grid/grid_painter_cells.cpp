@@ -275,8 +275,9 @@ void TwwCustomDBGrid::TPainter::DrawContents(TCanvas& canvas, const TwwCustomDra
   if (grid_.DrawControlInCell(canvas, cell, text) || !grid_.DefaultDrawing()) return;
   TCellTextOptions options{ctTransparent};
   if (grid_.Options().Has(dgWordWrap)) options += {ctWordWrap};
-  if (grid_.Options().Has(dgTrailingEllipsis) && (!grid_.Options().Has(dgWordWrap) || IsOneLineTall(canvas.Font, rect)))
-    options += {ctEllipsis};
+  // A number that lacks some digits would be another one.
+  const bool dots = grid_.Options().Has(dgTrailingEllipsis) || dynamic_cast<const TNumericField*>(cell.Field);
+  if (dots && (!grid_.Options().Has(dgWordWrap) || IsOneLineTall(canvas.Font, rect))) options += {ctEllipsis};
   DrawAlignedText(canvas, rect, 2, grid_.HasFixedRowLines() ? 2 : 1, text, grid_.ShownAlignment(cell.DataCol), options);
 }
 

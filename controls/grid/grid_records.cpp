@@ -100,7 +100,7 @@ void TwwCustomDBGrid::SyncCurrentRow() {
       HideEditor();
     else if (link_.Modified())
       WriteTyped();  // the editor opens anew in the other row
-    if (row < RowCount()) MoveColRow(Col(), row, true, false);
+    if (row < RowCount()) MoveColRow(Col(), row, false);
   }
   const TField* field = GetCurrentField();
   if (field && InplaceEditor() && InplaceEditor()->Visible() && !link_.Modified() && field->EditText() != edit_text_)
@@ -522,8 +522,6 @@ void TwwCustomDBGrid::Resize() {
   UpdateScrollBar();
   Invalidate();
 }
-
-void TwwCustomDBGrid::UpdateScrollBars() { UpdateHorzBar(); }  // the vertical one follows the dataset
 
 void TwwCustomDBGrid::TopLeftChanged() {
   HideCellHint();

@@ -1,7 +1,6 @@
 #include "controls/grid/inplace_edit.h"
 
 #include "controls/grid/grid_keys.h"
-#include "controls/services/amount.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/picture_input.h"
@@ -21,7 +20,6 @@ bool TwwInplaceEdit::HoldsValue() const {
 }
 
 void TwwInplaceEdit::UpdateContents() {
-  ForgetRefusals(*this);
   inherited::UpdateContents();
   const TField* field = grid_.GetCurrentField();
   const bool one_line = grid_.GetColumn(grid_.GetCurrentDataCol()).ControlKind() == "URL-Link";
@@ -66,13 +64,10 @@ void TwwInplaceEdit::KeyUp(int& key, TShiftState shift) {
   if (key == VK_DELETE && grid_.OnCheckValue) CheckPicture(EditText());
 }
 
-// Why the field cannot hold it; empty: it can, or it is a command. A mask judges plain numbers only, and no amount
-// begins with a blank that is typed.
-std::string TwwInplaceEdit::WhyNot(char typed, bool begins) const {
+// Why the field cannot hold it; empty: it can, or it is a command.
+std::string TwwInplaceEdit::WhyNot(char typed) const {
   const TField* field = grid_.GetCurrentField();
-  if (!field || static_cast<unsigned char>(typed) < ' ' || typed == 127) return "";
-  const bool amount = !UsesPictureMask() && TakesAmounts(*field) && IsAmountSign(typed) && !(begins && typed == ' ');
-  return amount ? "" : WhyNotTyped(*field, typed);
+  return !field || static_cast<unsigned char>(typed) < ' ' || typed == 127 ? "" : WhyNotTyped(*field, typed);
 }
 
 void TwwInplaceEdit::KeyPress(char& key) {
@@ -84,7 +79,7 @@ void TwwInplaceEdit::KeyPress(char& key) {
   if (!still) key = 0;
   if (!key) return;
   const char typed = key;
-  if (const std::string reason = WhyNot(typed, SelStart() == 0); !reason.empty()) {
+  if (const std::string reason = WhyNot(typed); !reason.empty()) {
     key = 0;
     return RefuseInput(*this, reason);
   }
@@ -118,9 +113,9 @@ void TwwInplaceEdit::KeyPress(char& key) {
     }
   }
   const bool at_end = start + length >= static_cast<int>(before.size());
-  if (result == pmrError && at_end) {
+  if (result == pmrError && at_end && !HoldsValue()) {
     key = 0;
-    return NoteCorrection(*this, "That character does not fit here.");  // the others may
+    return RefuseInput(*this, "That character does not fit here.");
   }
   if (result == pmrComplete || result == pmrIncomplete) {
     key = 0;
@@ -151,11 +146,9 @@ void TwwInplaceEdit::CharAction(char character) {
 
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwInplaceEdit::DoPaste() {
-  const TField* field = grid_.GetCurrentField();
-  if (field && TakesAmounts(*field) && HoldsSeveralCells()) return RefusePaste(*this, "Only one number fits here.");
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
     for (const char c : *text)
-      if (const std::string reason = WhyNot(c, false); !reason.empty()) return RefusePaste(*this, reason);
+      if (const std::string reason = WhyNot(c); !reason.empty()) return RefuseInput(*this, reason);
     if (!HasRoomFor(text->size())) return;
   }
   inherited::DoPaste();

@@ -5,7 +5,7 @@
 #include "platform/ui/refusal.h"
 
 // The grid's own editor over the current cell. While one types it keeps the text to the field's picture mask
-// (picture_mask.h) and adds what the mask demands. What the field cannot hold it refuses (refusal.h).
+// (picture_mask.h) and adds what the mask demands. A character that the field cannot hold it refuses (refusal.h).
 class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   CLASS_OF(TwwInplaceEdit, TInplaceEdit)
  public:
@@ -30,7 +30,7 @@ class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   void DblClick() override;
 
  private:
-  std::string WhyNot(char typed, bool begins) const;
+  std::string WhyNot(char typed) const;
   bool HasRoomFor(std::size_t characters);  // in place of the selection; false: refused
   TwwCustomDBGrid& grid_;
   TFieldPictureMask picture_;

@@ -260,9 +260,9 @@ void TwwCustomRichEdit::KeyDown(int& key, TShiftState shift) {
   inherited::KeyDown(key, shift);
   const bool pastes = (key == VK_INSERT && shift.Has(ssShift)) || (key == 'V' && shift == TShiftState{ssCtrl});
   if (pastes && !CanPaste()) key = 0, PasteFromClipboard();  // which says why not
-  if (key != VK_F2 || !popup_options_.Has(rpoPopupEdit)) return;
-  key = 0;
-  ExecuteEditor();
+  // These keys stand for entries of the popup menu.
+  if (key == VK_F2 && popup_options_.Has(rpoPopupEdit)) key = 0, ExecuteEditor();
+  if (key == 'F' && shift == TShiftState{ssCtrl} && popup_options_.Has(rpoPopupFind)) key = 0, ExecuteFindDialog();
 }
 
 void TwwCustomRichEdit::KeyPress(char& key) {

@@ -226,7 +226,6 @@ void TwwDBRichEdit::StartEdit() {
   if (!Field()) return;
   TBusy busy(this);
   if (!GetReadOnly() && !MayOverwrite()) Abort();
-  if (!link_.Editing()) OnStartEdit(this);
   if (link_.Editing()) return;
   const TMeanwhile starting(starting_edit_, true);
   if (link_.Edit() && IsInGrid(*this)) link_.Modified();

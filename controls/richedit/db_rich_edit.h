@@ -37,7 +37,6 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   bool IsLoaded() const override { return loaded_; }
   void LoadMemo() override;
   void StartEdit() override;
-  TEvent<TObject*> OnStartEdit;     // before the first change of a record, which may yet become that of another one
   void UpdateFieldData() override;  // raises for a text that the field cannot hold
 
   // Only the beginning, for display. It is never written back.

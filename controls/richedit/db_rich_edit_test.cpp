@@ -429,16 +429,6 @@ TEST_F(RichCommands, ThePopupFollowsOptionsAndState) {
   EXPECT_EQ(Popup(), "~Bold - ~Replace ");
 }
 
-// Its entries begin with these letters.
-TEST_F(RichCommands, WhatOneWritesOverThePopupIsForTheText) {
-  edit.SetText("Star");
-  TypeKey(VK_END);
-  AnswerMenu([](TPopupMenu&) { TypeText(" and Tom ran"); });
-  TypeKey(VK_APPS);
-  Settle();
-  EXPECT_EQ(edit.Text(), "Star and Tom ran");
-}
-
 TEST_F(RichCommands, FormatsChangeOnlyTheirPart) {
   edit.Load(ReadRtf("{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}{\\cf1\\i red} plain}"));
   edit.SelectAll();
@@ -500,7 +490,7 @@ TEST_F(RichCommands, ARoundOfSearchingEndsWhereItBegan) {
   edit.SetText("Dear diary, dear pony, DEAR me");
   for (const auto& [caret, found] : {std::pair(0, std::vector{0, 12, 23}), {5, {12, 23, 0}}}) {
     edit.SetSelection(caret, 0);
-    edit.ExecuteFindDialog();
+    TypeKey('F', {ssCtrl});
     EXPECT_FALSE(edit.HideSelection());
     const TRect line = edit.CharRect(caret).Moved(edit.ClientToScreen({0, 0}));
     EXPECT_GE(edit.FindDialog().Form()->Top(), line.Bottom);

@@ -6,128 +6,22 @@
 #include "platform/ui/shell.h"
 
 PUBLISHED(TwwRichEditForm) {
-  COMPONENT(MenuBar);
-  COMPONENT(Toolbar);
-  COMPONENT(FormatBar);
-  COMPONENT(StatusBar);
-  COMPONENT(ToolBarBevel);
-  COMPONENT(FormatBarBevel);
-  COMPONENT(RulerBevel);
-  COMPONENT(Bevel1);
-  COMPONENT(ToolbarBevel1);
-  COMPONENT(Bevel2);
-  COMPONENT(UserButtonBevel);
-  COMPONENT(Bevel4);
-  COMPONENT(NewButton);
-  COMPONENT(LoadButton1);
-  COMPONENT(SaveAsButton);
-  COMPONENT(PrintButton);
-  COMPONENT(FindButton);
-  COMPONENT(SpellButton);
-  COMPONENT(CutButton);
-  COMPONENT(CopyButton);
-  COMPONENT(PasteButton);
-  COMPONENT(UndoButton);
-  COMPONENT(RedoButton);
-  COMPONENT(BoldButton);
-  COMPONENT(ItalicButton);
-  COMPONENT(UnderlineButton);
-  COMPONENT(ColorButton);
-  COMPONENT(LeftButton);
-  COMPONENT(CenterButton);
-  COMPONENT(RightButton);
-  COMPONENT(JustifyButton);
-  COMPONENT(BulletButton);
-  COMPONENT(HighlightButton);
-  COMPONENT(FontNameCombo);
-  COMPONENT(FontSizeCombo);
-  COMPONENT(MainMenu1);
-  COMPONENT(File1);
-  COMPONENT(Load1);
-  COMPONENT(SaveAs1);
-  COMPONENT(SaveExit1);
-  COMPONENT(FileSep1);
-  COMPONENT(Print1);
-  COMPONENT(PageSetup1);
-  COMPONENT(FileSep2);
-  COMPONENT(Exit1);
-  COMPONENT(Edit1);
-  COMPONENT(Undo1);
-  COMPONENT(Redo1);
-  COMPONENT(Cut1);
-  COMPONENT(Copy1);
-  COMPONENT(Paste1);
-  COMPONENT(Clear1);
-  COMPONENT(SelectAll1);
-  COMPONENT(Find1);
-  COMPONENT(FindNext1);
-  COMPONENT(Replace1);
-  COMPONENT(View1);
-  COMPONENT(Toolbar1);
-  COMPONENT(FormatBar1);
-  COMPONENT(StatusBar1);
-  COMPONENT(Ruler1);
-  COMPONENT(Options1);
-  COMPONENT(Insert1);
-  COMPONENT(InsertObject1);
-  COMPONENT(Format1);
-  COMPONENT(Font1);
-  COMPONENT(BulletStyle1);
-  COMPONENT(Paragraph1);
-  COMPONENT(Tabs1);
-  COMPONENT(Help1);
-  COMPONENT(Tools1);
-  COMPONENT(Spelling1);
-  COMPONENT(Automatic1);
-  COMPONENT(PopupMenu1);
-  COMPONENT(ImageList1);
-  COMPONENT(OpenDialog1);
-  COMPONENT(SaveDialog1);
-  HANDLER(AlignClick);
-  HANDLER(BoldButtonMouseDown);
-  HANDLER(BoldClick);
-  HANDLER(BulletClick);
-  HANDLER(BulletStyleClick);
-  HANDLER(ClearClick);
-  HANDLER(ColorClick);
-  HANDLER(ComboKeyDown);
-  HANDLER(CopyClick);
-  HANDLER(CutClick);
-  HANDLER(ExitClick);
-  HANDLER(FindClick);
-  HANDLER(FindNextClick);
-  HANDLER(FontClick);
-  HANDLER(FontNameComboCloseUp);
-  HANDLER(FontNameComboDropDown);
-  HANDLER(FontSizeComboCloseUp);
-  HANDLER(FormClose);
-  HANDLER(FormCloseQuery);
-  HANDLER(FormCreate);
-  HANDLER(FormDestroy);
-  HANDLER(FormKeyPress);
-  HANDLER(FormKeyUp);
-  HANDLER(FormResize);
-  HANDLER(FormShow);
-  HANDLER(HighlightClick);
-  HANDLER(InsertObjectClick);
-  HANDLER(ItalicClick);
-  HANDLER(LoadClick);
-  HANDLER(NewClick);
-  HANDLER(PageSetupClick);
-  HANDLER(ParagraphClick);
-  HANDLER(PasteClick);
-  HANDLER(PrintClick);
-  HANDLER(RedoClick);
-  HANDLER(ReplaceClick);
-  HANDLER(RichEdit1SelectionChange);
-  HANDLER(SaveAsClick);
-  HANDLER(SaveExitClick);
-  HANDLER(SelectAllClick);
-  HANDLER(SpellingClick);
-  HANDLER(TabsClick);
-  HANDLER(UnderlineClick);
-  HANDLER(UndoClick);
-  HANDLER(ViewClick);
+  COMPONENTS(MenuBar, Toolbar, FormatBar, StatusBar, ToolBarBevel, FormatBarBevel, RulerBevel, Bevel1, ToolbarBevel1,
+             Bevel2, UserButtonBevel, Bevel4, NewButton, LoadButton1, SaveAsButton, PrintButton, FindButton,
+             SpellButton, CutButton, CopyButton, PasteButton, UndoButton, RedoButton, BoldButton, ItalicButton,
+             UnderlineButton, ColorButton, LeftButton, CenterButton, RightButton, JustifyButton, BulletButton,
+             HighlightButton, FontNameCombo, FontSizeCombo, MainMenu1, File1, Load1, SaveAs1, SaveExit1, FileSep1,
+             Print1, PageSetup1, FileSep2, Exit1, Edit1, Undo1, Redo1, Cut1, Copy1, Paste1, Clear1, SelectAll1, Find1,
+             FindNext1, Replace1, View1, Toolbar1, FormatBar1, StatusBar1, Ruler1, Options1, Insert1, InsertObject1,
+             Format1, Font1, BulletStyle1, Paragraph1, Tabs1, Help1, Tools1, Spelling1, Automatic1, PopupMenu1,
+             ImageList1, OpenDialog1, SaveDialog1);
+  HANDLERS(AlignClick, BoldButtonMouseDown, BoldClick, BulletClick, BulletStyleClick, ClearClick, ColorClick,
+           ComboKeyDown, CopyClick, CutClick, ExitClick, FindClick, FindNextClick, FontClick, FontNameComboCloseUp,
+           FontNameComboDropDown, FontSizeComboCloseUp, FormClose, FormCloseQuery, FormCreate, FormDestroy,
+           FormKeyPress, FormKeyUp, FormResize, FormShow, HighlightClick, InsertObjectClick, ItalicClick, LoadClick,
+           NewClick, PageSetupClick, ParagraphClick, PasteClick, PrintClick, RedoClick, ReplaceClick,
+           RichEdit1SelectionChange, SaveAsClick, SaveExitClick, SelectAllClick, SpellingClick, TabsClick,
+           UnderlineClick, UndoClick, ViewClick);
 }
 
 namespace {

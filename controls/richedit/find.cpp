@@ -80,7 +80,7 @@ std::optional<int> TwwCustomRichEdit::NextMatch(std::u16string_view text, int fr
   return match && round_.Wrapped && *match >= round_.Start ? std::nullopt : match;
 }
 
-// As the user's own change, with the caret behind it. False: refused, and she has been told.
+// Replaces the match as the user's own change, with the caret behind it. False: refused, and the user was told.
 bool TwwCustomRichEdit::ReplaceMatch(std::u16string_view replacement) {
   const TTextRange match{SelStart(), SelLength()};
   const int before = TextLength();

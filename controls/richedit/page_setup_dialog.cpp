@@ -10,20 +10,9 @@
 PUBLISHED(TwwPageSetupDialog) {}
 
 PUBLISHED(TwwPageSetupForm) {
-  COMPONENT(PrinterCombo);
-  COMPONENT(PaperCombo);
-  COMPONENT(PortraitButton);
-  COMPONENT(LandscapeButton);
-  COMPONENT(MarginsLabel);
-  COMPONENT(LeftEdit);
-  COMPONENT(RightEdit);
-  COMPONENT(TopEdit);
-  COMPONENT(BottomEdit);
-  COMPONENT(Preview);
-  COMPONENT(Page);
-  COMPONENT(Margins);
-  HANDLER(PageChange);
-  HANDLER(OKClick);
+  COMPONENTS(PrinterCombo, PaperCombo, PortraitButton, LandscapeButton, MarginsLabel, LeftEdit, RightEdit, TopEdit,
+             BottomEdit, Preview, Page, Margins);
+  HANDLERS(PageChange, OKClick);
 }
 
 namespace {
@@ -112,7 +101,7 @@ void TwwPageSetupForm::OKClick(TObject*) {
     SetModalResult(mrNone);
     field->SetFocus();
     field->SelectAll();
-    NoteCorrection(*field, reason);
+    RefuseInput(*field, reason);
   };
   for (TEdit* field : {LeftEdit, RightEdit, TopEdit, BottomEdit})
     if (edit_.MeasurementNumber(field->Text()).value_or(-1) < 0)

@@ -4,30 +4,10 @@
 #include "platform/core/published.h"
 
 PUBLISHED(TwwRichParagraphDialog) {
-  COMPONENT(IndentationLabel);
-  COMPONENT(LeftLabel);
-  COMPONENT(RightLabel);
-  COMPONENT(FirstLineLabel);
-  COMPONENT(AlignmentLabel);
-  COMPONENT(SpacingLabel);
-  COMPONENT(BeforeLabel);
-  COMPONENT(AfterLabel);
-  COMPONENT(LineSpacingLabel);
-  COMPONENT(AtLabel);
-  COMPONENT(LeftEdit);
-  COMPONENT(RightEdit);
-  COMPONENT(FirstLineEdit);
-  COMPONENT(BeforeParagraphEdit);
-  COMPONENT(AfterParagraphEdit);
-  COMPONENT(WithinParagraphEdit);
-  COMPONENT(AlignmentCombo);
-  COMPONENT(LineSpacingComboBox);
-  COMPONENT(OKBtn);
-  COMPONENT(CancelBtn);
-  HANDLER(OKClick);
-  HANDLER(LineSpacingComboBoxClick);
-  HANDLER(LineSpacingComboBoxChange);
-  HANDLER(WithinParagraphEditKeyPress);
+  COMPONENTS(IndentationLabel, LeftLabel, RightLabel, FirstLineLabel, AlignmentLabel, SpacingLabel, BeforeLabel,
+             AfterLabel, LineSpacingLabel, AtLabel, LeftEdit, RightEdit, FirstLineEdit, BeforeParagraphEdit,
+             AfterParagraphEdit, WithinParagraphEdit, AlignmentCombo, LineSpacingComboBox, OKBtn, CancelBtn);
+  HANDLERS(OKClick, LineSpacingComboBoxClick, LineSpacingComboBoxChange, WithinParagraphEditKeyPress);
 }
 
 bool ShowParagraphDialog(TwwCustomRichEdit& edit) {

@@ -5,21 +5,8 @@
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TwwRichTabDialog) {
-  COMPONENT(GroupBox1);
-  COMPONENT(Edit1);
-  COMPONENT(ListBox1);
-  COMPONENT(Button1);
-  COMPONENT(Button2);
-  COMPONENT(Button3);
-  COMPONENT(Button4);
-  COMPONENT(OKButton);
-  HANDLER(SetButtonClick);
-  HANDLER(Button2Click);
-  HANDLER(Button4Click);
-  HANDLER(OKButtonClick);
-  HANDLER(Edit1Enter);
-  HANDLER(Edit1Exit);
-  HANDLER(Edit1KeyPress);
+  COMPONENTS(GroupBox1, Edit1, ListBox1, Button1, Button2, Button3, Button4, OKButton);
+  HANDLERS(SetButtonClick, Button2Click, Button4Click, OKButtonClick, Edit1Enter, Edit1Exit, Edit1KeyPress);
 }
 
 bool ShowTabDialog(TwwCustomRichEdit& edit) {
@@ -69,7 +56,7 @@ bool TwwRichTabDialog::SetTab() {
     return changed_ = true;  // later paragraphs of the selection may lack it
   if (std::ssize(tabs_) >= MaxTabs) {
     Edit1->SetFocus();
-    NoteCorrection(*Edit1, Format("A paragraph has no more than %d tab stops.", MaxTabs));
+    RefuseInput(*Edit1, Format("A paragraph has no more than %d tab stops.", MaxTabs));
     return false;
   }
   const auto place = tabs_.insert(std::ranges::upper_bound(tabs_, twips), twips);

@@ -70,7 +70,7 @@ TShownNumber ReadShownNumber(std::string_view shown) {
       number.Plain += '-';
     } else if (*c == '-' && number.Plain.empty()) {
       negative = true;
-    } else if (digits && c < last_digit && !parts_thousands(c)) {
+    } else if (c < last_digit && (digits ? !parts_thousands(c) : *c == Locale().ThousandSeparator)) {
       number.Doubtful = true;
     }
   }

@@ -39,10 +39,17 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text) {
   return text.empty() ? !needs_text : IsValidTextForField(*field, text);
 }
 
+bool IsNumberCharacter(char character) {
+  const TLocale& locale = Locale();
+  return IsDigit(character) || std::string_view("+-.,/ ").find(character) != std::string_view::npos ||
+         character == locale.DecimalSeparator || character == locale.ThousandSeparator ||
+         locale.CurrencyString == std::string_view(&character, 1);
+}
+
 std::string WhyNotTyped(const TField& field, char character) {
-  if (field.IsValidChar(character)) return "";
-  if (!dynamic_cast<const TNumericField*>(&field)) return "That character does not fit here.";
-  return field.IsValidChar(Locale().DecimalSeparator) ? "Only a number fits here." : "Only a whole number fits here.";
+  const bool number = dynamic_cast<const TNumericField*>(&field) != nullptr;
+  if (field.IsValidChar(character) || (number && IsNumberCharacter(character))) return "";
+  return number ? "Only a number fits here." : "That character does not fit here.";
 }
 
 std::string WhyNotLonger(int most) {

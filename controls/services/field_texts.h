@@ -18,6 +18,10 @@ inline bool IsValidTextForField(const TField& field, std::string_view text) {
 }
 bool IsValidSearchTextForField(const TField* field, std::string_view text);
 
+// People write numbers with it: "$1,250.50". Without the point of a "3.5" another number would stand there, so a field
+// takes all of them, and judges the whole text.
+bool IsNumberCharacter(char character);
+
 std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
 std::string WhyNotLonger(int most);                            // what is said of more characters
 

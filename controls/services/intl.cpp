@@ -380,10 +380,15 @@ void TwwIntl::Connect() {
   global.OnValidationErrorUsingMask = OnValidationErrorUsingMask;
 }
 
-void TwwIntl::PictureValidationError(TObject* sender, TField* field) {
+std::string TwwIntl::PictureMessage(TObject* sender, TField* field, bool& show) {
   std::string message = "Invalid input value.  Use escape key to abandon changes";
-  bool show = true;
   OnValidationErrorUsingMask(sender, field, message, show);
+  return message;
+}
+
+void TwwIntl::PictureValidationError(TObject* sender, TField* field) {
+  bool show = true;
+  const std::string message = PictureMessage(sender, field, show);
   if (!show) return;
   Beep();
   throw EInvalidOperation(message);

@@ -435,6 +435,7 @@ class TwwIntl : public TComponent {
   // A text that does not fit its picture mask: a beep, and EInvalidOperation with the message. Returns only when
   // OnValidationErrorUsingMask says so.
   virtual void PictureValidationError(TObject* sender, TField* field);
+  std::string PictureMessage(TObject* sender, TField* field, bool& show);  // what that event makes of it
   TwwPictureValidationError OnValidationErrorUsingMask;
 
   void Loaded() override;

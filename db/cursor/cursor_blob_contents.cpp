@@ -26,20 +26,6 @@ EngineErrorCode TDataCursor::GetBlob(int field_no, std::uint8_t* record, int off
   return read < count ? ENGINE_ENDOFBLOB : ENGINE_NONE;
 }
 
-std::string TDataCursor::TakeBlob(int field_no, std::uint8_t* record) {
-  std::string contents;
-  if (TBlobContents* blob = FindBlob(BlobOf(GetFieldDesc(field_no), record))) {
-    contents = std::move(blob->Data);
-  } else {
-    int size = 0, read = 0;
-    GetBlobSize(field_no, record, size);
-    contents.resize(static_cast<std::size_t>(size));
-    CheckResult(GetBlob(field_no, record, 0, size, contents.data(), read));
-  }
-  FreeBlob(field_no, record);
-  return contents;
-}
-
 EngineErrorCode TDataCursor::PutBlob(int field_no, std::uint8_t* record, int offset, int count, const void* data,
                                      bool table_fields) {
   const TFieldDesc* desc = GetBlobField(field_no, table_fields);

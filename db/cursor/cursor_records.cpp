@@ -107,8 +107,9 @@ class TLocalCursor::TRecordChange {
   TRecordChange(const TRecordChange&) = delete;
   TRecordChange& operator=(const TRecordChange&) = delete;
 
-  // Nobody else may be editing the record. He is not waited for: he needs the table, which is ours meanwhile. It stays
-  // locked only in a transaction, until that ends: otherwise whoever changes it has the table for himself.
+  // Raises when another session is editing the record. That session is not waited for: it needs the table, which is
+  // locked here meanwhile. The record stays locked only in a transaction, until that ends: otherwise the table's lock
+  // is enough.
   void CheckLock(int record_no) {
     TDataTable& table = *cursor_.table_;
     if (table.IsExclusive() || cursor_.locked_record_ == record_no) return;

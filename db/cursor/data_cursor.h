@@ -295,7 +295,6 @@ class TDataCursor : public TExpressionTable {
   virtual EngineErrorCode PutBlob(int field_no, std::uint8_t* record, int offset, int count, const void* data,
                                   bool table_fields = false);
   virtual EngineErrorCode TruncateBlob(int field_no, std::uint8_t* record, int length, bool table_fields = false);
-  std::string TakeBlob(int field_no, std::uint8_t* record);  // closes one that was just opened to be read
   virtual EngineErrorCode GetBlobSize(int field_no, std::uint8_t* record, int& size, bool table_fields = false);
   virtual void FreeRecordBlobs(std::uint8_t* record) = 0;  // all that are open in it
   virtual void FreeAllBlobs(bool all) = 0;                 // or only those that go with the record

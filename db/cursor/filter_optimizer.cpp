@@ -68,7 +68,7 @@ bool FitsKey(const TExpToken& column, const TExpToken& value, std::uint16_t lang
   if (value.Kind != etConstant) return false;
   const TExpValue constant = value.Value();
   if (constant.IsNull) return true;
-  if (constant.Type != column.DataType) return constant.Type == eftBCD && column.DataType == eftFloat;
+  if (constant.Type != column.DataType) return false;
   switch (constant.Type) {
     case eftString: return language_id == 0 || static_cast<int>(constant.Text.size()) < column.DataSize;
     case eftBytes: return static_cast<int>(constant.Text.size()) <= column.DataSize;
@@ -91,9 +91,7 @@ const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& compa
   const std::uint16_t language_id = cursor.LanguageID();
   const TExpToken* column = comparison.Tested;
   if (!column) return nullptr;
-  // Keys in capitals stand for their texts only where capitals are in the same order.
-  if (node.Kind == etPartial && node.CaseInsensitive && !OrdersLetterByLetter(language_id, cursor.SortID()))
-    return nullptr;
+  if (node.Kind == etPartial && language_id != 0) return nullptr;  // texts that begin alike may stand apart
   if (node.CaseInsensitive && IsCaseFunctionOfColumn(column) && (node.Kind == etPartial || IsUpperFunction(column)))
     column = column->Args[0].get();
   if (column->Kind != etColumn || column->DataType == eftBlob) return nullptr;
@@ -134,9 +132,7 @@ class TKeySearch {
   TStretch WithPrefix(const TKeyBuffer& key, int length) const;
   TStretch WithValue(const void* value, int length) const;
   TStretch EqualTo(const TExpToken& value, int compare_length) const;
-  TStretch RoundedTo(const TExpValue& amount) const;
   void AddEqual(TKeyPlaces& places, const TExpToken& value, int compare_length = 0) const;
-  void AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const;
   void AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const;
   void Add(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const {
     op == opEqual ? AddEqual(places, value) : AddOrdered(places, op, value);
@@ -167,25 +163,8 @@ TStretch TKeySearch::WithValue(const void* value, int length) const {
   return WithPrefix(key, length);
 }
 
-// The floats that equal a BCD value, since they are it when they are rounded to ten-thousandths.
-TStretch TKeySearch::RoundedTo(const TExpValue& amount) const {
-  constexpr double infinity = std::numeric_limits<double>::infinity();
-  const auto holds = [&](double value, TExpOperator op) {
-    return CompareExpValues(op, {.Type = eftFloat, .Float = value}, amount, cursor_.ExpressionContext());
-  };
-  const auto units = static_cast<double>(amount.Integer);
-  double first = (units - 0.5) / 10000, last = (units + 0.5) / 10000;  // but for the last bits
-  while (holds(first, opGreaterEqual)) first = std::nextafter(first, -infinity);
-  while (holds(first, opLess)) first = std::nextafter(first, infinity);
-  while (holds(last, opLessEqual)) last = std::nextafter(last, infinity);
-  while (holds(last, opGreater)) last = std::nextafter(last, -infinity);
-  if (descending_) std::swap(first, last);
-  return {WithValue(&first, field_.Size).From, WithValue(&last, field_.Size).To};
-}
-
 // The keys with that value, or with a text that begins with it. Without any the empty stretch where it belongs.
 TStretch TKeySearch::EqualTo(const TExpToken& value, int compare_length) const {
-  if (value.DataType != field_.Desc.Type && value.DataType == eftBCD) return RoundedTo(value.Value());
   TValueBuffer stored = value.StoredValue();
   if (field_.Desc.Type != eftString) return WithValue(stored.data(), field_.Size);
   const auto size = static_cast<int>(value.Value().Text.size()), room = field_.Desc.DataSize - 1;
@@ -201,42 +180,6 @@ TStretch TKeySearch::EqualTo(const TExpToken& value, int compare_length) const {
 
 void TKeySearch::AddEqual(TKeyPlaces& places, const TExpToken& value, int compare_length) const {
   places.Add(value.Value().IsNull ? nulls_ : EqualTo(value, compare_length));
-}
-
-// Finds texts that begin alike in a language other than 0: the stretch in which such keys may stand is searched, and
-// each key of it is asked.
-void TKeySearch::AddBeginningWith(TKeyPlaces& places, const TExpToken& node, std::string_view text) const {
-  const std::uint16_t language = cursor_.LanguageID(), sort = cursor_.SortID();
-  if (node.CompareLength > 0) text = text.substr(0, static_cast<std::size_t>(node.CompareLength));
-  const auto text_of = [&](const TPage& page, int entry) {
-    return StoredText(page.GetKey(entry) + 1, static_cast<std::size_t>(field_.Size - 1));
-  };
-  const auto first_behind = [&](int side) {
-    const auto numbers = std::views::iota(ordered_.From, ordered_.To);
-    return ordered_.From +
-           static_cast<int>(std::ranges::partition_point(
-                                numbers,
-                                [&](int place) {
-                                  int order = 0;
-                                  cursor_.ForKeysAt({place, place + 1}, [&](const TPage& page, int entry, int) {
-                                    order = PlaceBesideBeginning(language, sort, text_of(page, entry), text);
-                                  });
-                                  return (descending_ ? -order : order) <= side;
-                                }) -
-                            numbers.begin());
-  };
-  const TStretch near{first_behind(-1), first_behind(0)};
-  int place = near.From, from = near.From;
-  cursor_.ForKeysAt(near, [&](const TPage& page, int first, int last) {
-    for (int entry = first; entry <= last; ++entry, ++place) {
-      if (CompareLocaleStrings(language, sort, text_of(page, entry), node.CaseInsensitive, node.CompareLength, text) ==
-          0)
-        continue;
-      places.Add({from, place});
-      from = place + 1;
-    }
-  });
-  places.Add({from, place});
 }
 
 // In the order of texts a NULL is an empty one. Other NULLs are in order only with each other.
@@ -283,11 +226,7 @@ TKeyPlaces TKeySearch::Find(const TExpToken& node, const std::vector<const TExpT
     }
     case opEqual:
     case opNotEqual:
-      if (node.Kind == etPartial && field_.Desc.Type == eftString && cursor_.LanguageID() != 0 &&
-          !values[0]->Value().IsNull)
-        AddBeginningWith(places, node, values[0]->Value().Text);
-      else
-        AddEqual(places, *values[0], node.CompareLength);
+      AddEqual(places, *values[0], node.CompareLength);
       others = node.Operator == opNotEqual;
       break;
     default: AddOrdered(places, node.Operator, *values[0]);

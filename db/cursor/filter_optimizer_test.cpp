@@ -260,31 +260,6 @@ TEST_F(FilterOptimizer, NeverChangesTheAnswer) {
   }
 }
 
-// A NUMERIC equals every float that rounds to it.
-TEST_F(FilterOptimizer, FindsFloatsOfAnAmount) {
-  for (const bool descending : {false, true}) {
-    TTableDefinition prices =
-        Define({Field("Number", eftInt32), Field("Price", eftFloat)}, Index("", {1}), {Index("ByPrice", {2})});
-    prices.Secondary[0].Descending = descending;
-    Create(prices, "Prices");
-    const auto cursor = Open("Prices");
-    int number = 0;
-    for (const double price : {0.10006, 0.10004, 0.1, 0.09996, 0.09994}) {
-      TTestRow row(*cursor);
-      row.Set("Number", ++number).Set("Price", 1);
-      Store<double>(row.Data() + cursor->GetFieldDesc(2).Offset + 1, price);
-      cursor->AppendRecord(row.Data(), true);
-    }
-    for (const auto& [filter, shown] : {std::pair("Price = CAST(0.1 AS NUMERIC(9, 2))", "2 3 4 "),
-                                        {"Price < CAST(0.1 AS NUMERIC(9, 2))", "5 "},
-                                        {"Price >= CAST(0.1 AS NUMERIC(9, 2))", "1 2 3 4 "}}) {
-      EXPECT_EQ(Shown(*cursor, filter, {}), shown) << filter;
-      EXPECT_EQ(cursor->AddFilter(filter, {}).GetOptimizeLevel(), 2) << filter;
-      cursor->DropFilter(nullptr);
-    }
-  }
-}
-
 TEST_F(FilterOptimizer, KnowsWhatAnIndexServes) {
   TTableDefinition definition = Notes();
   definition.Secondary[1].CaseInsensitive = true;
@@ -340,7 +315,7 @@ TEST_F(FilterOptimizer, KnowsWhatAnIndexServes) {
 }
 
 // Such keys do not stand side by side: capitals come between small letters, and some languages join letters.
-TEST_F(FilterOptimizer, ServesBeginningsInEveryLanguage) {
+TEST_F(FilterOptimizer, FindsBeginningsInEveryLanguage) {
   const std::vector<std::string> names = {"Ha",    "hb",   "Hc",    "H",   "\x01Hd", "Gus",    "Ida",
                                           "ida",   "Cora", "Chip",  "cH",  "Aa",     "\xC5se", "Abe",
                                           "\xC6t", "Aet",  "s\xDF", "sss", "",       "L\xB7l"};
@@ -366,8 +341,6 @@ TEST_F(FilterOptimizer, ServesBeginningsInEveryLanguage) {
       }
       cursor.SwitchToIndex(RecordOrder);
     }
-    EXPECT_EQ(cursors[1]->AddFilter("Name LIKE 'H%'", {}).GetOptimizeLevel(), 2) << language_id;
-    EXPECT_EQ(OrdersLetterByLetter(language_id, 0), language_id == 1033);
     for (const char* beginning : {"H", "h", "C", "Ch", "c", "A", "Ae", "\xC6", "ss", "I", "i", "L", "Z", "!"})
       for (const std::string form : {"Name LIKE '?%'", "Name NOT LIKE '?%'", "Name = '?*'", "Name = '?'"})
         for (const bool any_case : {false, true}) {

@@ -430,7 +430,6 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   TPagePin GetParamsPage(int page_no);
 
   // Whole tables.
-  void ReplaceTable(const TTableDesign& design);
   void WriteNewTextIndexParams(TDataTable& table, const TTableDesign& design);
   void ShowAnew();
   void CloseAfter(const std::function<void()>& work);  // also when it fails

@@ -15,10 +15,7 @@ void TLocalCursor::CheckPassword() {
 
 void TLocalCursor::CreateTable(const TTableDesign& given, bool overwrite) {
   const TTableDesign design = DesignToCreate(given);
-  if (directory_->TableExists(table_name_, in_memory_)) {
-    if (!overwrite) Raise(ENGINE_TABLEEXISTS);
-    if (!in_memory_ && !temporary_) return ReplaceTable(given);
-  }
+  if (!overwrite && directory_->TableExists(table_name_, in_memory_)) Raise(ENGINE_TABLEEXISTS);
 
   const bool usual = !design.StopWords && design.SpaceChars.IsEmpty() && design.IncludeChars.IsEmpty();
   TLocalDirectory::TComplete complete;
@@ -28,37 +25,6 @@ void TLocalCursor::CreateTable(const TTableDesign& given, bool overwrite) {
       WriteNewTextIndexParams(table, design);
     };
   directory_->CreateTable(table_name_, {.InMemory = in_memory_, .Temporary = temporary_}, design, complete);
-}
-
-// The new table is made elsewhere. Then its contents take the place of the old ones, as one change.
-void TLocalCursor::ReplaceTable(const TTableDesign& design) {
-  directory_->CheckUnused(table_name_, false);
-  TWorkTable work(*this);
-  work.Make(design);
-  std::array<TFileHandler, TableExtensions.size()> old_files, new_files;
-  TTableFiles files, contents;
-  const auto open = [](TFileHandler& file, const TLocalCursor& table, const char* extension) {
-    file.Temporary = table.IsTemporary();
-    file.FileName = table.Directory()->GetPath() + RemoveFileExt(table.GetTableName(), ".DAT") + extension;
-    file.Exclusive = true;
-    if (file.Exists()) file.Open();
-    return &file;
-  };
-  for (std::size_t i = 0; i < files.size(); ++i) {
-    files[i] = open(old_files[i], *this, TableExtensions[i]);
-    contents[i] = open(new_files[i], work.Cursor, TableExtensions[i]);
-    if (files[i]->ReadOnly) Raise(ENGINE_OSEACCES);
-  }
-  TTableWrites journal;  // what it still knows of the old table is over
-  if (journal.SetTable(directory_->GetPath(), table_name_)) {
-    journal.Recover();
-    journal.Settle();
-  }
-  ReplaceContents(*directory_, table_name_, files, contents);
-  if (TFileHandler& blobs = *files.front(); !contents.front()->IsOpen() && blobs.IsOpen()) {
-    blobs.Close();
-    blobs.DeleteFile();
-  }
 }
 
 TTextIndexParams TLocalCursor::TextIndexParamsOf(const TTableDesign& design, TTextIndexParams params) const {

@@ -33,6 +33,7 @@ TEST_F(Definitions, AreRefusedWhenTheyMakeNoTable) {
       {ENGINE_INVALIDFIELDNAME,
        [](auto& d) { d.Fields[1].Name = std::string(31, 'a'), d.Fields[2].Name = std::string(30, 'a'); }},
       {ENGINE_INVALIDFLDTYPE, [](auto& d) { d.Fields[1].Number = 1; }},
+      {ENGINE_INVALIDFLDTYPE, [](auto& d) { std::swap(d.Fields[1].Number, d.Fields[3].Number); }},
       {ENGINE_INVALIDFLDTYPE, [](auto& d) { d.Fields[1].Type = eftNone; }},
       {ENGINE_INVALIDFLDTYPE, [](auto& d) { d.Fields[2].Size = 0; }},
       {ENGINE_INVALIDFLDTYPE, [](auto& d) { d.Fields[2].Size = 251; }},
@@ -127,36 +128,6 @@ TEST_F(Definitions, ARenamingIsDoneOrNotWhereverItIsStopped) {
   std::filesystem::rename(folder.Native + "Notes.BLB", folder.Native + "Other.BLB");
   Closed()->RenameTable("Other");
   EXPECT_EQ(ContentsNow("Other"), before);
-}
-
-TEST_F(Definitions, ATableIsReplacedOrNotWhereverThatIsStopped) {
-  CreateNotes();
-  const std::string before = ContentsNow();
-  for (const bool with_blobs : {true, false}) {
-    TTableDesign design = Design();
-    design.LastAutoInc = 77;
-    design.StopWords = {"horse"};
-    if (!with_blobs) design.Fields.resize(4), design.Text.FieldNumbers = {3};
-    int old_ones = 0, new_ones = 0;
-    StopEverywhere([&] { Closed()->CreateTable(design, true); },
-                   [&](const std::string& where) {
-                     const auto notes = Open("Notes");
-                     ++(notes->GetRecordCount() > 0 ? old_ones : new_ones);
-                     const bool is_old = notes->GetRecordCount() > 0;
-                     notes->CloseCursor();
-                     if (is_old) {
-                       EXPECT_EQ(ContentsNow(), before) << where;
-                       return;
-                     }
-                     notes->OpenCursor();
-                     EXPECT_EQ(notes->GetLastAutoInc(), 77) << where;
-                     EXPECT_EQ(notes->GetTextIndexParams().StopWords.Count(), 1) << where;
-                     EXPECT_EQ(notes->GetFieldCount(), with_blobs ? 6 : 4) << where;
-                   },
-                   5);
-    EXPECT_GT(old_ones, 5);
-    EXPECT_GT(new_ones, 3);
-  }
 }
 
 TEST_F(Definitions, EmptyingKeepsThemAll) {

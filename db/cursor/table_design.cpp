@@ -33,6 +33,8 @@ TTableDesign TDataCursor::DesignToApply(TTableDesign design) {
 
 TTableDesign TDataCursor::DesignToCreate(TTableDesign design) {
   design = DesignToApply(std::move(design));
+  for (std::size_t i = 0; i < design.Fields.size(); ++i)  // the others would keep it closed
+    if (design.Fields[i].Number != static_cast<int>(i) + 1) Raise(ENGINE_INVALIDFLDTYPE, design.Fields[i].Name);
   design.LastAutoInc = 0;
   return design;
 }

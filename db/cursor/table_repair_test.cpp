@@ -113,51 +113,6 @@ TEST_F(Repair, BuildsWrongIndexesAnew) {
   }
 }
 
-// A record that was damaged may look like another one. The indexes still know which of them it is.
-TEST_F(Repair, KeepsBothRecordsThatLookTheSame) {
-  CreateNotes();
-  const std::string before = ContentsNow();
-  const auto copy = [](TRecord& to, const TRecord& from, int at, int count) {
-    std::copy_n(from.Data() + at, count, to.Data() + at);
-    to.MarkDirty();
-  };
-  TFieldDesc name, text;
-  {
-    const auto notes = Open("Notes");
-    name = notes->GetTableFieldDesc(3);
-    text = notes->GetTableFieldDesc(5);
-  }
-  struct TDamage {
-    const char* What;
-    int At, Count;  // bytes that come from the other record
-  };
-  const TDamage damages[] = {{"identity", AutoIncOffset, 4},
-                             {"primary key", RecordHeaderSize, 5},
-                             {"unique name", name.Offset, name.DataSize + 1},
-                             {"text", text.Offset, 9},
-                             {"all but a BLOB", AutoIncOffset, text.Offset + 9 - AutoIncOffset}};
-  for (const TDamage& damage : damages) {
-    for (const auto& [damaged, other] : {std::pair(3, 9), {9, 3}}) {
-      SCOPED_TRACE(std::string(damage.What) + " of record " + std::to_string(damaged));
-      Damage([&](TLocalCursor& cursor) {
-        copy(*cursor.ReadRecord(damaged), *cursor.ReadRecord(other), damage.At, damage.Count);
-      });
-      EXPECT_FALSE(Run(false));
-      EXPECT_FALSE(lost);
-      EXPECT_EQ(ContentsNow(), before);
-    }
-  }
-
-  // And whether it was deleted.
-  for (const int status : {1, 64}) {
-    DamageRecord(5, [&](TRecord& record) { record::SetStatus(record.Data(), static_cast<std::uint8_t>(status)); });
-    EXPECT_FALSE(Run(false));
-    EXPECT_FALSE(lost);
-    EXPECT_EQ(ContentsNow(), before);
-  }
-}
-
-// The indexes do not tell where the BLOB of the damaged record is, and another one has gone too.
 TEST_F(Repair, LeavesNoBlobToTwoRecords) {
   CreateNotes();
   const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
@@ -167,7 +122,7 @@ TEST_F(Repair, LeavesNoBlobToTwoRecords) {
     for (const int damaged : {6, 8}) cursor.ReadRecord(damaged)->MarkDirty();
   });
   EXPECT_FALSE(Run(true));
-  EXPECT_EQ(log[0], "Invalid BLOB offset into BLOB file for physical record # 6");
+  EXPECT_EQ(log[0], "Invalid BLOB offset in BLOB file for physical record # 6");
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(lost.Records, 0);
   EXPECT_EQ(lost.Blobs, 2);
@@ -179,26 +134,6 @@ TEST_F(Repair, LeavesNoBlobToTwoRecords) {
   }
   TTestRow row = Edit(*notes, 2);
   EXPECT_EQ(Read(*notes, row, "Text"), LongText(2)) << "nobody has taken it along";
-}
-
-// Zeros from a record's identity on, which take the place of its text along.
-TEST_F(Repair, GivesADamagedRecordItsBlobAgain) {
-  CreateNotes();
-  const auto damage = [&](int number) {
-    DamageRecord(number, [](TRecord& record) {
-      const int end = record.GetSize() - 9;  // there is the picture
-      record.SetAutoInc(0);
-      std::fill(record.Data() + RecordHeaderSize, record.Data() + end, std::uint8_t{0});
-    });
-  };
-  damage(5);
-  EXPECT_FALSE(Run(false));
-  EXPECT_FALSE(lost);
-  TTestRow row = Edit(*Open("Notes"), 5);
-  EXPECT_EQ(Read(*Open("Notes"), row, "Text"), LongText(5));
-  for (const int number : {5, 6}) damage(number);
-  EXPECT_FALSE(Run(false));
-  EXPECT_EQ(lost.Blobs, 2) << "nobody knows whose they are";
 }
 
 TEST_F(Repair, FindsWordsThatNoRecordHas) {
@@ -266,15 +201,10 @@ TEST_F(Repair, IsAskedForWhereKeysLeadNowhere) {
   EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_INDEXCORRUPT);
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
-  for (const int link : {3, 0x01010101}) {
-    DamageRecord(3, [=](TRecord& record) {  // as one that was deleted
-      record::SetStatus(record.Data(), record::Deleted);
-      record::SetLink(record.Data(), link);
-    });
-    EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_FILECORRUPT);
-    EXPECT_FALSE(Run(false));
-    EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
-  }
+  DamageRecord(3, [=](TRecord& record) { record::SetStatus(record.Data(), record::Deleted); });
+  EXPECT_EQ(CodeOf([&] { Numbers(*Open("Notes")); }), ENGINE_FILECORRUPT);
+  EXPECT_FALSE(Run(false));
+  EXPECT_EQ(Numbers(*Open("Notes")).size(), 10u);
 }
 
 TEST_F(Repair, PassesLinksInTheWayOfItsCopies) {
@@ -311,6 +241,7 @@ TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
   DamageRecord(2, [](TRecord& record) { record.SetAutoInc(0); });
   DamageRecord(6, [](TRecord& record) { record.SetAutoInc(5); });
   DamageRecord(12, [](TRecord& record) { record.SetAutoInc(40); });
+  DamageRecord(7, [](TRecord& record) { record.SetAutoInc(41); });  // a deleted one
   Damage([&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(DeletedIndex, 0); });
   EXPECT_FALSE(Run(false));
   EXPECT_EQ(log.front(), "Logical record ID for physical record # 2 is invalid, error fixed");
@@ -319,7 +250,7 @@ TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
   const auto notes = Open("Notes");
   std::vector<int> identities;
   for (TTestRow row(*notes); notes->GetNextRecord(row.Data()) == ENGINE_NONE;) identities.push_back(row.Identity());
-  EXPECT_EQ(identities, (std::vector<int>{1, 41, 3, 5, 42, 8, 9, 10, 11, 40}));
+  EXPECT_EQ(identities, (std::vector<int>{1, 42, 3, 5, 43, 8, 9, 10, 11, 40}));
 
   // A lost index file does not make identities wrong.
   notes->CloseCursor();
@@ -328,35 +259,6 @@ TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
   const auto again = Open("Notes");
   EXPECT_EQ(again->GetRecordCount(), 10);
   EXPECT_EQ(record::Identity(again->ReadRecord(1)->Data()), 1);
-}
-
-// A save that was cut off: the record names its new change number, the old text stands in its blocks.
-TEST_F(Repair, SavesBlobsThatAreWhole) {
-  CreateNotes();
-  const std::string before = ContentsNow();
-  const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
-  std::uint8_t* at = nullptr;
-  DamageRecord(3, [&](TRecord& record) {
-    at = record.Data() + text.Offset;
-    Store<std::int32_t>(at + 5, 999);
-  });
-  EXPECT_FALSE(Run(false));
-  EXPECT_EQ(ContentsNow(), before);
-
-  // A place that is none, and a BLOB that another record has.
-  std::int32_t others = 0;
-  DamageRecord(5, [&](TRecord& record) { others = Load<std::int32_t>(record.Data() + text.Offset + 1); });
-  DamageRecord(1, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, 99999); });
-  DamageRecord(2, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, others); });
-  EXPECT_FALSE(Run(false));
-  EXPECT_EQ(log.front(), "Invalid BLOB offset into BLOB file for physical record # 1, error fixed");
-  EXPECT_TRUE(Run(true));
-  const auto notes = Open("Notes");
-  TTestRow row(*notes);
-  for (const int number : {1, 2, 3, 5}) {
-    notes->GetNextRecord(row.Data());
-    EXPECT_EQ(Read(*notes, row, "Text"), number < 3 ? "" : LongText(number));
-  }
 }
 
 // What the list of free blocks says is worth nothing: a text that is written next must not fall on another one.
@@ -460,17 +362,6 @@ TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
     EXPECT_TRUE(Run(true));
     EXPECT_EQ(Open("Notes")->GetTableRecordCount(), 20);
   }
-}
-
-// A table without BLOBs whose header says that it has some.
-TEST_F(Repair, MissesNoBlobFileThatNobodyNeeds) {
-  Create(Horses());
-  Append(*Open(), 1, "Star", 5);
-  std::fstream(folder.Native + "Horses.DAT", std::ios::in | std::ios::out | std::ios::binary).seekp(25).write("\1", 1);
-  EXPECT_FALSE(Run(false, false, "Horses"));
-  EXPECT_TRUE(Run(true, false, "Horses"));
-  EXPECT_EQ(Numbers(*Open()), std::vector<int>{1});
-  EXPECT_FALSE(std::filesystem::exists(folder.Native + "Horses.BLB"));
 }
 
 TEST_F(Repair, NeedsTheTableAlone) {

@@ -86,6 +86,7 @@ class TTableUpgrade {
     Log(title + " started at " + DateTimeToStr(Now()));
     for (TFileHandler* file : {&index_, &blob_})
       if (file->Exists()) file->Open();
+    CheckVersion();
     ConvertData();
     if (index_.IsOpen()) ConvertIndexes();
     if (header_.BlobFieldCount > 0) ConvertBlobs();
@@ -102,6 +103,14 @@ class TTableUpgrade {
     return {cursor_.Directory()->Session(), [this, step = "Upgrading " + what + " for " + name_](int percent) {
               cursor_.Tell(cursor_.OnUpgradeProgress, step, percent);
             }};
+  }
+
+  // An index file of the present version says that the data header is damaged, and the table is not old.
+  void CheckVersion() {
+    std::uint8_t version = 0;
+    if (!index_.IsOpen() || header_.Encrypted) return;
+    index_.Read(8, &version, 1, true);
+    if (version == TableVersion) cursor_.Raise(ENGINE_HEADERCORRUPT);
   }
 
   void CreateFile(TFileHandler& file, const char* extension) {

@@ -106,7 +106,6 @@ EngineErrorCode TRemoteCursor::FreeBlobOnServer(const TFieldDesc& desc, std::uin
                                                 const TRemoteMessage& request) {
   const auto replaced = replaced_.extract(BlobOf(desc, record));
   try {
-    const TRemoteLink::TLettingGo letting_go(&Link());
     TRemoteMessage reply = SendRequest(request);
     return ReadBlobResult(reply, record);
   } catch (const EEngineError& error) {

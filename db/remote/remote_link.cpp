@@ -15,7 +15,6 @@ namespace {
 constexpr std::size_t PieceSize = 65536;
 constexpr std::int64_t OldestServerVersion = 30300;  // it does not tell its own
 constexpr int MostLogins = 3, MostDepth = 16;
-constexpr std::size_t MostDebts = 10'000;
 
 std::string Since(std::int64_t start) { return std::to_string(TickCount() - start) + " msecs"; }
 
@@ -105,7 +104,6 @@ bool TRemoteLink::Stands() {
 void TRemoteLink::CheckConnection() {
   if (closed_) Raise(ENGINE_REMOTECALLBACKERR);
   if (Stands()) return;
-  if (letting_go_ > 0) Raise(ENGINE_REMOTECONNECT);
   Reconnect();
 }
 
@@ -125,7 +123,7 @@ void TRemoteLink::Release(const TRemoteMessage& request) {
     } catch (const TLinkLost&) {
     }
   }
-  if (debts_.size() < MostDebts) debts_.push_back(request);
+  debts_.push_back(request);
 }
 
 // What the server makes of it is no concern of anybody's. Where it wants to know something, the answer is no.
@@ -143,25 +141,6 @@ void TRemoteLink::Tell(const TRemoteMessage& request) {
       Lose();
     }
   }
-}
-
-bool TRemoteLink::Answers(const TRemoteMessage& request) {
-  if (closed_) return true;  // nothing will be sent
-  if (!Stands() && TickCount() < gone_until_) return false;
-  const TMeanwhile<int> patience(Settings.Timeout, std::min(Settings.Timeout, Settings.ReleaseTimeout));
-  for (int attempt = 0; attempt < 2; ++attempt) {  // perhaps it is only the connection that has gone
-    try {
-      if (!Stands()) Reconnect();
-      if (depth_ == 0) PayDebts();
-      Tell(request);
-      return true;
-    } catch (const TLinkLost&) {
-    } catch (const EEngineError&) {
-      break;
-    }
-  }
-  gone_until_ = TickCount() + ReleaseMilliseconds();
-  return false;
 }
 
 void TRemoteLink::PayDebts() {
@@ -308,8 +287,7 @@ TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_
     Raise(ENGINE_REMOTECALLBACKERR);
   };
   for (;;) {
-    const int most_wait = letting_go_ > 0 ? ReleaseMilliseconds() : Settings.Patient ? 0 : TimeoutMilliseconds();
-    TRemoteMessage reply = ReceiveReply(compressed, most_wait);
+    TRemoteMessage reply = ReceiveReply(compressed);
     if (reply.Code() != ENGINE_REMOTECALLBACK) return reply;
     if (!serve) give_up();
     TAnswer answer;

@@ -29,7 +29,6 @@ struct TRemoteSettings {
   // Seconds: for connecting, for each answer until a session has started, and for a message that has begun. The
   // beginning of any other reply is waited for as long as the connection stands, since the server may have long work.
   int Timeout = 300;
-  bool Patient = true;     // off: Timeout holds for the beginning of every reply
   int ReleaseTimeout = 5;  // for the reply to a request that only lets something go; and no longer than Timeout
 
   // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request. Only filters may
@@ -74,29 +73,9 @@ class TRemoteLink {
   TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve = {});
   TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve, bool repeatable);
 
-  // Closes, cancels or frees something on the server. It never raises, connects anew for it, or waits for a server that
-  // does not answer: what the server has not heard of it hears first of all when the connection is made again.
+  // Closes, cancels or frees something on the server. It never raises, connects anew for it, or waits longer than
+  // ReleaseTimeout: what the server has not heard of it hears first of all when the connection is made again.
   void Release(const TRemoteMessage& request);
-
-  // Whether the server answers within ReleaseTimeout, over a new connection if need be. `request` may be any that does
-  // no harm. One that has just been silent is not asked again.
-  bool Answers(const TRemoteMessage& request);
-
-  // Within it no request connects anew (11280), and none waits longer than ReleaseTimeout: for what comes with letting
-  // go, such as reading a record again after its edit was given up.
-  class TLettingGo {
-   public:
-    explicit TLettingGo(TRemoteLink* link) : link_(link) {  // null: nothing happens
-      if (link_) ++link_->letting_go_;
-    }
-    ~TLettingGo() {
-      if (link_) --link_->letting_go_;
-    }
-    TLettingGo(const TLettingGo&) = delete;
-
-   private:
-    TRemoteLink* const link_;
-  };
 
   // Raised by each request that may have changed something: what was read ahead before is out of date.
   std::uint32_t GetChangeCount() const { return change_count_; }
@@ -134,8 +113,6 @@ class TRemoteLink {
   bool begun_ = false, logged_in_ = false;  // begun: the server has a session to come back to
   std::uint32_t connections_ = 0, change_count_ = 0;
   int depth_ = 0;                      // requests under way, one within the other
-  int letting_go_ = 0;                 // blocks
-  std::int64_t gone_until_ = 0;        // in the time of TickCount: until then nobody connects just to ask
   bool closed_ = false;                // to requests: the server may be sending
   std::vector<TRemoteMessage> debts_;  // what it has not heard of, in order
 };

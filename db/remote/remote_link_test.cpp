@@ -267,18 +267,6 @@ TEST(RemoteLink, ASilentServerIsNotWaitedForAtTheBeginningAndTheEnd) {
   EXPECT_LT(TickCount() - start, 20'000);
 }
 
-TEST(RemoteLink, AServerThatLetsSomebodyInAndFallsSilentIsNotWaitedFor) {
-  const TScriptedServer server([](TPeer& peer, int connection) {
-    Welcome(peer, connection);
-    if (peer.Receive().Code() == REQUEST_LOGIN) peer.Send(TRemoteMessage());
-    for (;;) peer.Receive();
-  });
-  TRemoteSettings settings = At(server);
-  settings.Timeout = 1;
-  TRemoteSession session(settings);
-  EXPECT_EQ(CodeOf([&] { session.Start(); }), ENGINE_REMOTECOMMLOST);
-}
-
 TEST(RemoteLink, LettingGoNeverRaisesWhateverTheServerSays) {
   for (const TRemoteMessage& reply :
        {TRemoteMessage(ENGINE_REMOTECALLBACK).Put<std::uint8_t>(1), TRemoteMessage(ENGINE_REMOTECALLBACK),

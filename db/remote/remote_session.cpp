@@ -1,13 +1,11 @@
 #include "db/remote/remote_session.h"
 
 #include "db/remote/remote_directory.h"
-#include "platform/core/meanwhile.h"
 
 TRemoteSession::TRemoteSession(TRemoteSettings settings)
     : databases_(std::make_shared<TRemoteDatabases>(std::move(settings))), link_(&databases_->Link) {}
 
 void TRemoteSession::Start() {
-  const TMeanwhile<bool> in_time(link_->Settings.Patient, false);
   link_->Connect();
   link_->Login();
   sent_params_.clear();
@@ -17,8 +15,6 @@ void TRemoteSession::Start() {
 void TRemoteSession::SettingsChanged() {
   if (link_->LoggedIn()) SendSessionParams();
 }
-
-bool TRemoteSession::Answers() { return link_->Answers(SessionParams()); }
 
 TRemoteMessage TRemoteSession::SessionParams() const {
   TRemoteMessage request(REQUEST_SESSIONPARAMS);

@@ -24,8 +24,6 @@ class TRemoteSession final : public TDataSession {
   TRemoteLink& Link() const { return *link_; }
   void Start();  // connects, logs in and sends the settings
 
-  bool Answers();  // the server does, and soon; see TRemoteLink
-
   void SettingsChanged() override;
   void AddPassword(const std::string& password) override;
   void RemovePassword(const std::string& password) override;

@@ -21,6 +21,10 @@ class TmeEngineTable : public TEngineTable {
   // missing, or have other names or fields, as after the repair of an index file that had lost its definitions.
   bool RestoreIndexes(bool changed_too = false);  // whether it had to
 
+  // Before a repair: a data file whose header or field descriptors are damaged gets those of a new table, whatever they
+  // say, and keeps its records. False: it holds none that such a table could have.
+  bool RestoreBeginning();
+
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
   // switching it off clears the definitions. With LockStructure they stay as they are.
   bool AutoCreate() const { return auto_create_; }

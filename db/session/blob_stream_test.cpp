@@ -235,18 +235,16 @@ TEST_P(TBlobStreamTest, AWritingStreamEndsWithTheEdit) {
   EXPECT_EQ(reading->ReadRest(), "new");
 }
 
-TEST_P(TBlobStreamTest, OldValuesOutliveThePost) {
+TEST_P(TBlobStreamTest, ATextThatAPostHasReplacedIsGone) {
   table->Edit();
   Notes().SetAsString("new");
   table->FieldByName("Name").SetAsString("Berta");
-  std::string seen;
   table->AfterPost = [&](TDataSet*) {
-    seen = table->FieldByName("Name").OldValue().AsString() + ", " + Notes().OldValue().AsString();
+    EXPECT_EQ(table->FieldByName("Name").OldValue(), "Apollo");
+    EXPECT_EQ(CodeOf([&] { Notes().OldValue(); }), ENGINE_KEYORRECDELETED);
   };
   table->Post();
-  EXPECT_EQ(seen, "Apollo, 0123456789");
-  table->Edit();
-  EXPECT_EQ(Notes().OldValue(), "new");
+  EXPECT_EQ(Notes().AsString(), "new");
 }
 
 }  // namespace

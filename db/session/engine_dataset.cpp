@@ -63,7 +63,6 @@ void TEngineDataSet::InternalClose() {
   key_buffer_ = nullptr;
   old_record_.clear();
   filter_record_.clear();
-  old_blobs_.clear();
   block_ = {};
   BindFields(false);
   if (DefaultFields()) DestroyFields();
@@ -434,8 +433,6 @@ bool MayBeOutOfDate(EngineErrorCode code) { return code == ENGINE_KEYORRECDELETE
 }  // namespace
 
 std::unique_ptr<TStream> TEngineDataSet::CreateBlobStream(TBlobField& field, TBlobStreamMode mode) {
-  const auto old = State() == dsOldValue ? old_blobs_.find(field.FieldNo()) : old_blobs_.end();
-  if (old != old_blobs_.end()) return std::make_unique<TMemoryStream>(old->second);
   return std::make_unique<TEngineBlobStream>(*this, field, mode);
 }
 
@@ -505,32 +502,15 @@ void TEngineDataSet::CloseBlob(TBlobField& field) {
 // --- Editing ---------------------------------------------------------------------------------------------------------
 
 void TEngineDataSet::InternalEdit() {
-  old_blobs_.clear();
   handle_->CheckResult(handle_->GetCurrentRecord(Data(ActiveBuffer()), true));
   std::copy_n(Data(ActiveBuffer()), record_size_, old_record_.begin());
 }
 
-// The contents that the fields had are gone from the table with the post. Few ask for them, so it must cost little.
-void TEngineDataSet::KeepOldBlobs() {
-  const auto keep = [&](int field_no) {
-    std::vector<std::uint8_t> record = old_record_;
-    int size = 0;
-    if (OpenBlob(field_no, bmRead, record.data(), size) == ENGINE_NONE)
-      old_blobs_[field_no] = handle_->TakeBlob(field_no, record.data());
-  };
-  for (TField* field : Fields())
-    if (field->DataType() >= ftBlob && field->DataType() <= ftTypedBinary && field->FieldNo() > 0)
-      if (const auto* blob = dynamic_cast<TBlobField*>(field); blob && blob->Modified())
-        Quietly([&] { keep(field->FieldNo()); });
-}
-
 void TEngineDataSet::InternalPost() {
-  if (State() == dsEdit) {
-    KeepOldBlobs();
+  if (State() == dsEdit)
     handle_->ModifyRecord(Data(ActiveBuffer()), true, true);
-  } else {
+  else
     InternalAddRecord(ActiveBuffer(), Eof());
-  }
   ++edit_;
 }
 
@@ -560,7 +540,6 @@ bool TEngineDataSet::InternalRestore(TRecordBuffer buffer) {
 }
 
 void TEngineDataSet::DoOnNewRecord() {
-  old_blobs_.clear();
   std::fill(old_record_.begin(), old_record_.end(), std::uint8_t{0});
   if (copy_on_append_ && !IsEmpty()) {
     UpdateCursorPos();

@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -173,7 +172,6 @@ class TEngineDataSet : public TDataSet {
   EngineErrorCode OpenBlobToRead(int field_no, std::vector<std::uint8_t>& record, int& size);
   bool HasOpenBlob(int field_no, const std::uint8_t* record) const;
   bool ReadRecordAgain();
-  void KeepOldBlobs();
   void UpdateDisplayLabels();
   void UpdateFieldOrigins();
 
@@ -187,7 +185,7 @@ class TEngineDataSet : public TDataSet {
 
   bool LocateRecord(std::string_view key_fields, const TVariants& values, TLocateOptions options, bool sync_cursor);
   bool IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const;
-  bool IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values, bool case_insensitive) const;
+  static bool IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values);
   bool LocateByIndex(TDataCursor& cursor, const std::vector<TField*>& fields, const TVariants& values,
                      TLocateOptions options);
   bool LocateByFilter(const std::vector<TField*>& fields, const TVariants& values, TLocateOptions options);
@@ -202,7 +200,6 @@ class TEngineDataSet : public TDataSet {
   int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
   std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
   std::vector<char> left_record_;                         // the buffer whose place a new record has taken
-  std::map<int, std::string> old_blobs_;                  // those that the last post has replaced
   std::array<TKeyBuffer, 6> key_buffers_;
   TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey
 

@@ -264,21 +264,6 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
 
 // --- Locate and Lookup -----------------------------------------------------------------------------------------------
 
-namespace {
-
-// In a language's order the sharp s (\xDF) counts as "ss", and may stand before a beginning. An index that ignores case
-// holds capitals, but it has none: there a street written with it is not the "STRASSE" that it equals.
-bool IndexMayMiss(const TVariants& values, TLocateOptions options) {
-  if (options.Has(loPartialKey)) return true;
-  return options.Has(loCaseInsensitive) && std::ranges::any_of(values, [](const TVariant& value) {
-           if (value.Kind() != TVariant::Text) return false;
-           const std::string text = UpperCase(value.AsString());
-           return text.find("SS") != text.npos || text.find('\xDF') != text.npos;
-         });
-}
-
-}  // namespace
-
 bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options) {
   const TBusy busy(this);
   const std::string names(key_fields);  // may be those of fields that a handler makes anew
@@ -306,12 +291,14 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   const std::vector<TField*> fields = GetFieldList(key_fields);
   const bool case_insensitive = options.Has(loCaseInsensitive);
   CursorPosChanged();
+  const bool partial = options.Has(loPartialKey);
+  // In a language's order texts that begin alike, or are equal in any case, may stand apart.
+  const bool apart = handle_->LanguageID() != 0 && (partial || case_insensitive);
   TDataCursor* cursor = nullptr;
-  if (!options.Has(loPartialKey) || IndexServesPartialKey(fields, values, case_insensitive))
+  if (!apart && (!partial || IndexServesPartialKey(fields, values)))
     cursor = IndexMatchesFields(fields, case_insensitive) ? handle_ : GetLookupCursor(key_fields, case_insensitive);
   if (!cursor) return LocateByFilter(fields, values, options);
-  if (!LocateByIndex(*cursor, fields, values, options))
-    return handle_->LanguageID() != 0 && IndexMayMiss(values, options) && LocateByFilter(fields, values, options);
+  if (!LocateByIndex(*cursor, fields, values, options)) return false;
   if (sync_cursor && cursor != handle_) handle_->CheckResult(handle_->SetToCursor(*cursor));
   return true;
 }
@@ -347,14 +334,11 @@ TVariant KeyValue(const TVariants& values, std::size_t index) {
 }  // namespace
 
 // Not for a text that is empty or ends in a blank, which keys do not keep, nor for one with the asterisk that a filter
-// takes off. And in a language's order texts in other letter cases stand among those that begin with the same letters:
-// an index has them together only when it ignores case.
-bool TEngineDataSet::IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values,
-                                           bool case_insensitive) const {
+// takes off.
+bool TEngineDataSet::IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values) {
   if (fields.empty() || !HasCharacters(fields.back()->DataType())) return true;
   const std::string text = KeyValue(values, fields.size() - 1).AsString();
-  return fields.back()->DataType() == ftString && !text.empty() && text.back() != ' ' && text.back() != '*' &&
-         (case_insensitive || handle_->LanguageID() == 0);
+  return fields.back()->DataType() == ftString && !text.empty() && text.back() != ' ' && text.back() != '*';
 }
 
 bool TEngineDataSet::LocateByIndex(TDataCursor& cursor, const std::vector<TField*>& fields, const TVariants& values,

@@ -66,13 +66,9 @@ void TEngineDBDataSet::CheckTransactionIsFree() const { database_->CheckTransact
 
 void TEngineDBDataSet::DoBeforeClose() {
   CheckNotAtWork();
-  if (State() == dsBlockRead) LetGo([&] { Quietly([&] { SetBlockReadSize(0); }); });
-  const bool editing = State() == dsEdit || State() == dsInsert;
+  if (State() == dsBlockRead) Quietly([&] { SetBlockReadSize(0); });
   try {
-    if (editing && Remote())
-      PostInTime();
-    else
-      CheckBrowseMode();
+    CheckBrowseMode();
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_REMOTECONNECT) throw;
     HandleException(error);  // no server is there to take what was typed
@@ -81,28 +77,9 @@ void TEngineDBDataSet::DoBeforeClose() {
   inherited::DoBeforeClose();
 }
 
-// A server that has gone is not waited for, nor without end one that falls silent meanwhile. A handler may end the
-// session, but not the link before this is over: the directory keeps it.
-void TEngineDBDataSet::PostInTime() {
-  const std::shared_ptr<TDataDirectory> directory = Directory();
-  if (!Remote()->Answers()) return LetGo([&] { CheckBrowseMode(); });
-  const TMeanwhile<bool> in_time(Remote()->Link().Settings.Patient, false);
-  CheckBrowseMode();
-}
-
 void TEngineDBDataSet::BeforeDestruction() {
   CheckNotAtWork();
   inherited::BeforeDestruction();
-}
-
-TRemoteSession* TEngineDBDataSet::Remote() const {
-  return database_ && database_->Session() ? database_->Session()->Remote() : nullptr;
-}
-
-// An edit is given up also when the server has gone, and nobody waits for it.
-void TEngineDBDataSet::LetGo(const std::function<void()>& work) {
-  const TRemoteLink::TLettingGo letting_go(Remote() ? &Remote()->Link() : nullptr);
-  work();
 }
 
 // --- Reasons to have the database open -------------------------------------------------------------------------------

@@ -9,7 +9,6 @@
 using TProgressEvent = TEvent<TObject*, int>;  // percent
 
 class TEngineDatabase;
-class TRemoteSession;
 
 // What a dataset needs its database for. It stays open as long as there is a reason.
 enum TDBFlag {
@@ -77,7 +76,6 @@ class TEngineDBDataSet : public TEngineDataSet {
   void OpenCursor(bool info_query) override;
   void CloseCursor() override;
   void DoBeforeClose() override;
-  void LetGo(const std::function<void()>& work) override;
 
  private:
   friend class TEngineDatabase;
@@ -94,8 +92,6 @@ class TEngineDBDataSet : public TEngineDataSet {
   void AttachDatabase();
   void DetachDatabase();
   void ForgetDatabase();  // it ends
-  void PostInTime();
-  TRemoteSession* Remote() const;
 
   std::string database_name_, session_name_;
   TDBFlags flags_;

@@ -256,7 +256,7 @@ class TEngineDatabase : public TComponent {
   // All four while it is closed. "/" becomes "\". Names are found in any letter case, and have neither ":" nor "\".
   const std::string& DatabaseName() const { return database_name_; }
   void SetDatabaseName(const std::string& name);
-  // A folder like /tmp, where everybody may make files but remove only his own (mode 1777), has no change journal:
+  // A folder like /tmp, where users may make files but remove only their own (mode 1777), has no change journal:
   // there a full disk, or a program that is killed, leaves damaged tables. Who shares tables takes an ordinary folder.
   const std::string& Directory() const { return folder_; }
   void SetDirectory(const std::string& folder);

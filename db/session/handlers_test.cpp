@@ -237,30 +237,6 @@ TEST_F(TServerHandlerTest, WhatNobodyCanTakeIsToldAndClosed) {
   CloseWithout([&] { server.reset(); });
 }
 
-TEST_F(TServerHandlerTest, WhatASilentServerDoesNotTakeIsToldAndClosed) {
-  dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings.ReleaseTimeout = 1;
-  CloseWithout([&] { server->FallSilent(); });
-}
-
-TEST_F(TServerHandlerTest, AServerThatFallsSilentAtThePostIsNotWaitedForWithoutEnd) {
-  TRemoteSettings& settings = dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings;
-  const auto horses = Open();
-  horses->Edit();
-  horses->FieldByName("Name").SetAsString("Typed");
-  horses->BeforePost = [&](TDataSet*) {
-    server->FallSilent();
-    settings.Timeout = settings.ReleaseTimeout = 1;
-  };
-  EXPECT_EQ(CodeOf([&] { horses->Close(); }), ENGINE_REMOTECOMMLOST);
-  EXPECT_EQ(horses->FieldByName("Name").AsString(), "Typed");
-  static int told;
-  told = 0;
-  SetExceptionHandler([](const std::exception&) { ++told; });
-  horses->Close();
-  EXPECT_FALSE(horses->Active());
-  EXPECT_EQ(told, 1);
-}
-
 // What a server has not heard of it hears when the link stands again: nobody is locked out.
 TEST_F(TServerHandlerTest, ALockIsGivenBackOverTheNextConnection) {
   const auto horses = Open();

@@ -414,8 +414,7 @@ TEST_F(TAutoTableTest, TwoRecordsWithOneKeyDoNotKeepItClosed) {
 
     users = Auto();
     ASSERT_EQ(ErrorOf([&] { users->OpenUp(); }), "no error") << damage;
-    // The old indexes, if they are there, still know that the second one is Anne.
-    EXPECT_EQ(users->RecordCount(), damage == RootPageWrong ? 3 : 2);
+    EXPECT_EQ(users->RecordCount(), 2);
     EXPECT_EQ(users->FieldByName("UserNum").AsInteger(), 1) << "the earlier one stays";
     EXPECT_EQ(CodeOf([&] { AppendUser(*users, "Bea"); }), ENGINE_KEYVIOL) << "it has its key";
     EXPECT_TRUE(DeleteFile(folder.Native + (damage == RootPageWrong ? "Users~2.DBK" : "Users.DBK")));

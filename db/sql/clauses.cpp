@@ -1,12 +1,9 @@
 #include "db/sql/clauses.h"
 
-#include <filesystem>
-
 #include "db/cursor/local_cursor.h"
 #include "db/sql/local_statement.h"
 #include "db/storage/data_file.h"
 #include "db/values/text_helpers.h"
-#include "platform/core/os_file.h"
 
 void TTableReference::SetTableName(std::string_view written) {
   const std::string path = SlashesToBackslashes(written);
@@ -18,29 +15,9 @@ void TTableReference::SetTableName(std::string_view written) {
   if (Folder.empty()) Folder = "\\";
 }
 
-namespace {
-
-// A link in a database's folder must not lead a statement to the files of another one: those only a path names.
-void CheckLinks(const TLocalDirectory& database, const std::string& table) {
-  namespace fs = std::filesystem;
-  fs::path file = FindOSPath(database.GetPath() + table + ".DAT");
-  for (const char* extension : {".DAT", ".IDX", ".BLB"}) {
-    std::error_code error;
-    if (extension != std::string_view(".DAT")) file.replace_extension(extension);
-    if (!fs::is_symlink(file, error)) continue;
-    const fs::path real = fs::canonical(file, error);
-    if (error || real.parent_path() != fs::canonical(file.parent_path(), error))
-      RaiseTableError(ENGINE_OSEACCES, table, database.GetName());
-  }
-}
-
-}  // namespace
-
 std::shared_ptr<TLocalDirectory> TTableReference::OpenDatabase(const TLocalStatement& statement) const {
   if (InMemory) return statement.Session().OpenDatabase("Memory");
-  auto database = Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
-  if (!database->GetPath().empty()) CheckLinks(*database, TableName);
-  return database;
+  return Folder.empty() ? statement.Database() : statement.Session().OpenDatabase("", Folder);
 }
 
 void TResultField::SetColumnName(const std::string& name) {

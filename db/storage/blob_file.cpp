@@ -75,6 +75,7 @@ void TBlobFile::Open() {
 
 void TBlobFile::Close() {
   blocks_.Reset(0, 0);
+  in_use_.clear();
   TFileHandler::Close();
 }
 
@@ -354,8 +355,8 @@ std::vector<std::int32_t> TBlobFile::FollowChain(TStorageCursor& cursor, std::in
   return chain;
 }
 
-// The last block given back becomes the first free one. They have no owner: whoever still holds the deleted record is
-// told so. And they have no contents: who gives his files away does not give away what he has deleted.
+// The last block given back becomes the first free one. Free blocks have no owner, so that a cursor which still holds
+// the deleted record notices, and no contents, so that nothing deleted is passed on with the files.
 void TBlobFile::FreeBlocks(TStorageCursor& cursor, std::span<const std::int32_t> blocks) {
   for (const std::int32_t number : blocks) {
     const TBlockPin block = MustRead(cursor, number);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "db/storage/cache_list.h"
@@ -73,8 +74,6 @@ class TBlock : public TCacheEntry<TBlock> {
 
 using TBlockPin = TPin<TBlock>;
 
-struct TBlobPlace;  // data_file.h
-
 class TBlobFile : public TFileHandler {
  public:
   explicit TBlobFile(TTableOfFiles& table);
@@ -123,31 +122,17 @@ class TBlobFile : public TFileHandler {
 
   // --- Verify and repair. The cursor runs them in this order: --------------------------------------------------
 
-  // 0. Right after opening: the block size with which these BLOBs begin where their records say, if the one that was
-  //    set is not it.
-  void FitBlockSize(std::span<const TBlobPlace> blobs);
-
   // 1. The header; every finding goes to the cursor's repair log. A repair cuts half a block off the end of the file,
-  //    and always forgets the list of free blocks.
+  //    and always forgets the list of free blocks. 8961: the file has blocks of another size than the data header says.
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
 
-  // 2. Repairs only: every BLOB of every active record, before the first of them is repaired, so that no record takes
-  //    over a chain that belongs to another one. Without this step none does. Whether the BLOB is there.
-  bool NoteChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
-
-  //    Then these are those that no record has, and that have not been deleted: all of them, or whether one is.
-  std::vector<TBlobPlace> FindLeftAlone(TStorageCursor& cursor);
-  bool IsLeftAlone(TStorageCursor& cursor, std::int32_t first_block);
-
-  //    When the file belongs to another copy of the table: records take over none of these.
-  void AdoptNothing() { adopts_ = false; }
-
-  // 3. Each of these BLOBs; whether it was sound. A repair may set `first_block` to 0: the record has lost it. A chain
-  //    with another owner is taken over when `accept_owner` is set, or when it is complete and nobody else's.
+  // 2. Each BLOB of each active record; whether it was sound. A repair cuts it where its chain leads astray, and sets
+  //    `first_block` to 0 when the record has lost it: another record has it, or, unless `accept_owner` is set, its
+  //    blocks have another owner.
   bool VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool accept_owner, std::int32_t record_no,
                          std::int32_t change_no, std::int32_t& first_block);
 
-  // 4. Repairs only: the blocks of no BLOB become the list of free ones. Without this step they stay unused.
+  // 3. Repairs only: the blocks of no BLOB become the list of free ones. Without this step they stay unused.
   void RebuildFreeBlocks(TStorageCursor& cursor);
 
   int GetLosses() const { return losses_; }  // the BLOBs that the repair has taken from their records, or cut off
@@ -172,6 +157,8 @@ class TBlobFile : public TFileHandler {
   [[noreturn]] void Fail(std::uint16_t code) const;
   TBlobHeader LoadHeader();
   void RaiseChangeCount();
+  int CountPossibleBlocks(int size);
+  void CheckBlockSize();
   std::int64_t BlockPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void MakeRoom(int count);
@@ -182,11 +169,6 @@ class TBlobFile : public TFileHandler {
   std::vector<std::int32_t> FollowChain(TStorageCursor& cursor, std::int32_t number, bool fix_owner,
                                         std::int32_t change_no);
   void FreeBlocks(TStorageCursor& cursor, std::span<const std::int32_t> blocks);
-
-  // The blocks of the BLOB that begins here; none unless it is complete and all of one owner.
-  std::vector<std::int32_t> CompleteChain(TStorageCursor& cursor, std::int32_t first_block);
-  bool AdoptChain(TStorageCursor& cursor, std::int32_t first_block, std::int32_t change_no);
-  class TBlobCheck;  // blob_repair.cpp
 
   TTableOfFiles& table_;
   TBlobHeader header_;
@@ -213,12 +195,8 @@ class TBlobFile : public TFileHandler {
   int usual_blocks_ = 8;  // of the BLOB loaded last: the next one is read with as many
   TStatistics statistics_;
 
-  // What a repair knows.
-  std::vector<bool> in_use_;    // by block number: the chains of records
-  std::vector<bool> was_free_;  // what the list of free blocks held
+  std::unordered_set<std::int32_t> in_use_;  // the blocks of the BLOBs that were checked
   int losses_ = 0;
-  bool chains_noted_ = false, adopts_ = true;
-  bool all_checked_ = true;  // no check has failed: in_use_ is complete
 };
 
 // The whole contents of one BLOB that a cursor has open.

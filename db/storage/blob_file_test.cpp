@@ -78,7 +78,6 @@ struct TBlobFileTest : testing::Test {
   void Repair(std::initializer_list<TBlob*> blobs) {
     Reopen();
     file.VerifyRepairHeader(cursor, false);
-    for (TBlob* blob : blobs) file.NoteChain(cursor, blob->First, blob->ChangeNo);
     for (TBlob* blob : blobs) Check(*blob, false);
     file.RebuildFreeBlocks(cursor);
     Reopen();
@@ -247,26 +246,26 @@ struct TDamagedChain {
   std::int32_t Value;
   int LoadError;  // 0: it still loads
   const char* Finding;
+  int Left;  // blocks of three
 };
 
 struct TDamagedChainTest : TBlobFileTest, testing::WithParamInterface<TDamagedChain> {};
 
 INSTANTIATE_TEST_SUITE_P(
     , TDamagedChainTest,
-    testing::Values(TDamagedChain{"Owner", 1, 10, 5, 8708, "Invalid BLOB offset"},
-                    TDamagedChain{"LaterOwner", 2, 10, 5, 8708, "Invalid intra-block pointer"},
-                    TDamagedChain{"NoSize", 1, 14, 0, 8711, "BLOB size mismatch"},
-                    TDamagedChain{"NegativeSize", 1, 14, -7, 8963, "BLOB size mismatch"},
-                    TDamagedChain{"HugeSize", 1, 14, INT32_MAX, 8963, "BLOB size mismatch"},
-                    TDamagedChain{"LargerSize", 1, 14, 3 * BlockData + 9, 8711, "BLOB size mismatch"},
-                    TDamagedChain{"Pointer", 2, 4, 9, 8963, "Invalid intra-block pointer"},
-                    TDamagedChain{"NegativePointer", 2, 4, -9, 8963, "Invalid intra-block pointer"},
-                    TDamagedChain{"ItsOwnNumber", 2, 4, 2, 8963, "Recursive intra-block pointer"},
-                    TDamagedChain{"SkipsOne", 1, 4, 3, 8711, "Invalid intra-block pointer"},
-                    TDamagedChain{"Used", 2, 8, 101 << 16 | 5, 8711, "Invalid block size"},
-                    TDamagedChain{"LastUsed", 3, 8, 101 << 16 | 5, 8711, "BLOB size mismatch"},
-                    TDamagedChain{"SmallerSize", 1, 14, 9, 8711, "Invalid block size"},
-                    TDamagedChain{"End", 2, 4, 0, 8711, "BLOB size mismatch"}),
+    testing::Values(TDamagedChain{"Owner", 1, 10, 5, 8708, "Invalid BLOB offset", 0},
+                    TDamagedChain{"LaterOwner", 2, 10, 5, 8708, "Invalid intra-block pointer", 1},
+                    TDamagedChain{"NoSize", 1, 14, 0, 8711, "BLOB size mismatch", 3},
+                    TDamagedChain{"NegativeSize", 1, 14, -7, 8963, "BLOB size mismatch", 3},
+                    TDamagedChain{"HugeSize", 1, 14, INT32_MAX, 8963, "BLOB size mismatch", 3},
+                    TDamagedChain{"LargerSize", 1, 14, 3 * BlockData + 9, 8711, "BLOB size mismatch", 3},
+                    TDamagedChain{"SmallerSize", 1, 14, 9, 8711, "BLOB size mismatch", 3},
+                    TDamagedChain{"Pointer", 2, 4, 9, 8963, "Invalid intra-block pointer", 2},
+                    TDamagedChain{"NegativePointer", 2, 4, -9, 8963, "Invalid intra-block pointer", 2},
+                    TDamagedChain{"ItsOwnNumber", 2, 4, 2, 8963, "Recursive intra-block pointer", 2},
+                    TDamagedChain{"Used", 2, 8, 101 << 16 | 5, 8711, "Invalid block size", 3},
+                    TDamagedChain{"LastUsed", 3, 8, 101 << 16 | 5, 8711, "BLOB size mismatch", 3},
+                    TDamagedChain{"End", 2, 4, 0, 8711, "BLOB size mismatch", 2}),
     [](const auto& info) { return info.param.Name; });
 
 TEST_P(TDamagedChainTest, IsReportedAndMended) {
@@ -280,26 +279,17 @@ TEST_P(TDamagedChainTest, IsReportedAndMended) {
   cursor.log.clear();
   Repair({&blob, &other});
   EXPECT_EQ(cursor.log.front(), line + ", error fixed");
-  EXPECT_EQ(Text(blob), Letters('a', 3));
+  EXPECT_EQ(Text(blob), Letters('a', damage.Left));
+  EXPECT_GE(file.GetLosses(), damage.Left < 3);
   EXPECT_EQ(Text(other), "another one");
   EXPECT_TRUE(Check(blob, true));
 }
 
-// The program died after it had written the record with its new change number, and before the BLOB.
-TEST_F(TBlobFileTest, RepairKeepsTheOldTextOfASaveThatWasCutOff) {
-  TBlob blob = New(Letters('a', 3));
-  blob.ChangeNo = 900;
-  EXPECT_FALSE(Check(blob, true));
-  Repair({&blob});
-  EXPECT_EQ(Text(blob), Letters('a', 3));
-  EXPECT_TRUE(Check(blob, true));
-}
-
-TEST_F(TBlobFileTest, RepairTakesOverNoDeletedAndNoForeignText) {
+TEST_F(TBlobFileTest, RepairGivesNoTextToTwoRecords) {
   TBlob deleted = New("deleted"), owned = New("owned");
-  TBlob first_thief{deleted.First, 900}, second_thief{owned.First, 901};
+  TBlob first_thief{deleted.First, 900}, second_thief = owned;
   Save(deleted, "");
-  Repair({&first_thief, &second_thief, &owned});
+  Repair({&first_thief, &owned, &second_thief});
   EXPECT_EQ(first_thief.First, 0);
   EXPECT_EQ(second_thief.First, 0);
   EXPECT_EQ(Text(owned), "owned");

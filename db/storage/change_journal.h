@@ -19,7 +19,7 @@ inline std::int64_t MostInJournal = 16 << 20;
 // which is flushed; the tables themselves are flushed only now and then. Other changes, and large ones, leave their old
 // contents there while they are made. docs/change_journal.md tells more.
 //
-// Whoever writes has the journal locked, after his tables. Tables use it through TTableWrites.
+// A writer locks its tables first, then the journal. Tables use it through TTableWrites.
 class TChangeJournal {
  public:
   static std::shared_ptr<TChangeJournal> Of(const std::string& folder);  // one for each folder

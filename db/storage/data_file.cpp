@@ -91,11 +91,9 @@ void TDataFile::Open() {
   TFileHandler::Open();
   try {
     ReadHeader();
-    mended_at_opening_.clear();
-    table_.ForgivesHeaders() ? FitHeaderToFile() : CheckVersion();
+    if (!table_.ForgivesHeaders()) CheckVersion();
     if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
     ReadDescriptors();
-    if (table_.ForgivesHeaders()) MendBlobFieldCount();
     ResetCache();
   } catch (...) {
     Close();
@@ -135,6 +133,7 @@ void TDataFile::NewHeader(const TTableProperties& properties, std::span<const TF
 
   CreateFile();
   header_ = header;
+  blob_field_count_ = header.BlobFieldCount;
   fields_.assign(fields.begin(), fields.end());
   for (std::size_t i = 0; i < fields_.size(); ++i) fields_[i].Position = static_cast<int>(i) + 1;
   stored_fields_.assign(fields.size() * FieldDescSize, 0);
@@ -212,6 +211,8 @@ void TDataFile::ReadDescriptors() {
     fields_[i].ReadFrom(&stored_fields_[i * FieldDescSize]);
     fields_[i].Position = static_cast<int>(i) + 1;
   }
+  const auto is_blob = [](const TFieldDesc& field) { return field.IsBlob(); };
+  blob_field_count_ = static_cast<int>(std::count_if(fields_.begin(), fields_.end(), is_blob));
   descriptors_changed_ = false;
 }
 

@@ -49,6 +49,11 @@ struct TDataHeader {
   void WriteTo(std::uint8_t* stored, bool changed) const;  // all 127 bytes
 };
 
+// Mends the contents of a data file that has lost its header or some descriptors: it begins like `empty` then, a file
+// of the same kind without records. Records stay where they are, and those of an earlier version, which had the first
+// of these fields, get no more than they had. False: no record stands where it would have to, and nothing has changed.
+bool RestoreBeginning(std::string& file, const std::string& empty);
+
 // What a new table is told besides its fields.
 struct TTableProperties {
   std::uint16_t LanguageID = 0, SortID = 0;
@@ -56,11 +61,6 @@ struct TTableProperties {
   bool Encrypted = false;
   std::string Password, Description;
   std::uint16_t BlobBlockSize = 0;
-};
-
-// A BLOB as its record names it.
-struct TBlobPlace {
-  std::int32_t FirstBlock = 0, ChangeNo = 0;
 };
 
 // Which other records a read may fetch along with the one asked for.
@@ -112,18 +112,13 @@ class TDataFile : public TFileHandler {
 
   // Whether header, descriptors and file size agree; every finding goes to the cursor's repair log. A repair mends them
   // here, cuts half a record off the end of the file and forgets the list of free records: free every deleted record
-  // anew. It raises 8961 and changes nothing when the stored record size fits the file and the descriptors do not,
-  // since they would take the records apart in wrong places; nor can it do without them. The caller has copied the
-  // files aside.
+  // anew. It raises 8961 and changes nothing when they do not tell what is in a record. The caller has copied the files
+  // aside.
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
-
-  // For a repair: where the first records have their BLOBs, and the block size that fits these.
-  std::vector<TBlobPlace> GetFirstBlobs();
-  void MendBlobBlockSize(int size);
 
   const TDataHeader& GetHeader() const { return header_; }
   int GetFieldCount() const { return static_cast<int>(fields_.size()); }
-  int GetBlobFieldCount() const { return header_.BlobFieldCount; }
+  int GetBlobFieldCount() const { return blob_field_count_; }
   int GetRecordSize() const { return header_.RecordSize; }
   int GetBlobBlockSize() const;
   int GetLanguageID() const { return header_.LanguageID; }
@@ -223,9 +218,6 @@ class TDataFile : public TFileHandler {
 
   [[noreturn]] void Fail(std::uint16_t code) const;
   void TakeHeader(const std::uint8_t* stored);
-  bool DescriptorsFit(std::int64_t count, bool encrypted);
-  void FitHeaderToFile();
-  void MendBlobFieldCount();
   std::int64_t RecordPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void ResetCache();
@@ -241,8 +233,8 @@ class TDataFile : public TFileHandler {
   bool header_changed_ = false, descriptors_changed_ = false;
   std::int32_t last_blob_change_no_ = 0;  // also after a rollback: what is still shown names nobody else's BLOB
   std::vector<TFieldDesc> fields_;
-  std::vector<std::uint8_t> stored_fields_;     // as in the file: their reserved bytes are kept
-  std::vector<std::string> mended_at_opening_;  // findings, for whoever verifies the header
+  std::vector<std::uint8_t> stored_fields_;  // as in the file: their reserved bytes are kept
+  int blob_field_count_ = 0;                 // of these; a damaged header may name another one
 
   // So much of a record does ExpectRecord have fetched.
   static constexpr int MostExpected = 512;  // bytes

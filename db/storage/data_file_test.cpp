@@ -344,10 +344,7 @@ INSTANTIATE_TEST_SUITE_P(
         TDamage{"SameName", Second + 2, "\4nAmE", "Invalid field name (duplicate) for field nAmE in table header"},
         TDamage{"LongName", Third + 2, std::string("\x1F") + std::string(31, 'x'),
                 "Invalid field name (too long) for field xxxxxxxxxxxxxxxxxxxxxxxxxxxxxx in table header"},
-        TDamage{"TypeOfNumber", Second + 84, "\7", "Invalid field data type for field Points in table header"},
-        TDamage{"TypeOfText", Third + 84, "\5", "Invalid field data type for field Name in table header"},
         TDamage{"SizeOfNumber", Second + 86, "\7", "Invalid field length for field Points in table header"},
-        TDamage{"SizeOfText", Third + 86, "\5", "Invalid field length for field Name in table header"},
         TDamage{"Default", Second + 196, "\1x", "Invalid default value for field Points in table header"},
         TDamage{"Minimum", Second + 94, "\1x", "Invalid minimum value for field Points in table header"},
         TDamage{"Decimals", Second + 87, "\2", "Invalid field decimals for field Points in table header"},
@@ -355,8 +352,7 @@ INSTANTIATE_TEST_SUITE_P(
         TDamage{"Number", Second, "\7", "Invalid field number for field Points in table header"},
         TDamage{"RecordSize", 21, {"\0", 1}, "Invalid physical record length in table header"},
         TDamage{"NextRecord", 13, "\7", "Physical record count not correct"},
-        TDamage{"FreeRecord", 9, "\7", "Invalid next free record pointer"},
-        TDamage{"BlobFields", 25, "\1", "Invalid BLOB field count in table header"}),
+        TDamage{"FreeRecord", 9, "\7", "Invalid next free record pointer"}),
     [](const auto& info) { return info.param.Name; });
 
 TEST_P(TDamagedHeaderTest, IsRefusedReportedAndMended) {

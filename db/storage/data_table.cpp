@@ -146,10 +146,8 @@ bool TDataTable::DataFileIsSound() {
 }
 
 void TDataTable::OpenBlobFile() {
-  const int block_size = data_.GetBlobBlockSize();
-  blob_.SetBlockSize(repairing_ ? std::max(block_size, LeastBlockSize) : block_size);
-  if (!repairing_) return blob_.Open();
-  if (!blob_.Exists()) {
+  blob_.SetBlockSize(data_.GetBlobBlockSize());
+  if (repairing_ && !blob_.Exists()) {
     // The records are still there. With an empty file in its place they can be read, and it shows what is lost.
     TFileHandler empty;
     empty.FileName = blob_.FileName;
@@ -159,8 +157,6 @@ void TDataTable::OpenBlobFile() {
     blob_made_ = true;
   }
   blob_.Open();
-  blob_.FitBlockSize(data_.GetFirstBlobs());
-  if (blob_.GetBlockSize() != block_size) data_.MendBlobBlockSize(blob_.GetBlockSize());
 }
 
 void TDataTable::CloseFiles() {

@@ -3,7 +3,6 @@
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
-#include "db/storage/scrambled.h"
 #include "db/values/collation.h"
 #include "db/values/engine_error.h"
 #include "db/values/text_helpers.h"
@@ -33,7 +32,8 @@ class THeaderCheck {
   std::vector<TFieldDesc> Fields;
   std::int64_t PartialRecord = 0;  // bytes of half a record at the end of the file
 
-  // False: the stored record size fits the file and the descriptors' does not, so that they are the damaged ones.
+  // False: header, descriptors and file disagree about what is in a record, which a repair would take apart in wrong
+  // places.
   bool Run() {
     if (Header.Version != TableVersion) {
       Report("Invalid version in table header");
@@ -49,7 +49,7 @@ class THeaderCheck {
 
     if (Header.RecordSize != offset_) {
       Report("Invalid physical record length in table header");
-      if (repair_ && (offset_ > MaxRecordSize || Fit(offset_) == 0 || Fit(Header.RecordSize) > Fit(offset_)))
+      if (repair_ && (offset_ > MaxRecordSize || records_size_ != (Header.NextRecordNo - std::int64_t{1}) * offset_))
         return false;
       if (repair_) Header.RecordSize = static_cast<std::uint16_t>(offset_);
     }
@@ -65,6 +65,7 @@ class THeaderCheck {
     const auto blobs = std::count_if(Fields.begin(), Fields.end(), is_blob);
     if (Header.BlobFieldCount != blobs) {
       Report("Invalid BLOB field count in table header");
+      if (repair_ && Header.BlobFieldCount > blobs) return false;
       if (repair_) Header.BlobFieldCount = static_cast<std::uint16_t>(blobs);
     }
     return true;
@@ -74,13 +75,6 @@ class THeaderCheck {
   static std::string Folded(std::string_view name) { return LowerCase(StrTrimChar(name, ' ')); }
 
   void Report(const std::string& finding, bool can_be_fixed = true) { report_(finding, can_be_fixed); }
-
-  // How well records of this size fill the file.
-  int Fit(int size) const {
-    if (records_size_ == 0) return 2;
-    if (size < RecordHeaderSize || records_size_ % size != 0) return 0;
-    return records_size_ / size + 1 == Header.NextRecordNo ? 2 : 1;
-  }
 
   void CheckField(std::size_t i) {
     TFieldDesc& field = Fields[i];
@@ -92,9 +86,6 @@ class THeaderCheck {
     };
 
     CheckName(i, in_header);
-    MendType(i, in_header);
-    MendSize(i, in_header);
-
     const bool has_size = field.Type == eftString || field.Type == eftBytes || field.Type == eftVarBytes;
     if (field.Type == eftNone) Report("Invalid field data type (Unknown)" + in_header, false);
     const std::string length = "Invalid field length" + in_header;
@@ -121,61 +112,6 @@ class THeaderCheck {
     const int position = static_cast<int>(i) + 1;
     if (field.Number != position) mend("Invalid field number" + in_header, field.Number, position);
     if (!field.IsAutoInc()) offset_ += field.DataSize + 1;
-  }
-
-  // The place of the auto-increment field, and the size and subtype of a BLOB, still say what they are. Of the others
-  // the descriptor says once more how many bytes they take, and the field behind them where they end.
-  void MendType(std::size_t i, const std::string& in_header) {
-    TFieldDesc &field = Fields[i], sized = field;
-    SetFieldDataSize(sized);
-    const bool was_auto_inc = field.Offset == AutoIncOffset && !field.IsAutoInc();
-    const bool was_blob =
-        field.SubType >= estMemo && field.SubType <= estTypedBinary && field.DataSize == 8 && !field.IsBlob();
-    const bool may_be_size = field.Type == eftString && field.Size != 0;
-    const bool fits = sized.DataSize == field.DataSize || may_be_size || field.IsAutoInc() || !EndsBeforeNext(i);
-    const EngineFieldType type = was_auto_inc ? eftInt32 : was_blob ? eftBlob : fits ? field.Type : FittingType(field);
-    if (type == field.Type && !was_auto_inc) return;
-    Report("Invalid field data type" + in_header);
-    if (!repair_) return;
-    field.Type = type;
-    if (was_auto_inc) field.SubType = estAutoInc;
-  }
-
-  // Of the types that take these bytes the one that has most bits in common with the stored one.
-  EngineFieldType FittingType(const TFieldDesc& field) const {
-    const auto blobs =
-        std::count_if(Fields.begin(), Fields.end(), [](const TFieldDesc& each) { return each.IsBlob(); });
-    if (field.DataSize == FixedDataSize(eftBlob) && blobs < Header.BlobFieldCount) return eftBlob;
-    EngineFieldType best = field.Type;
-    int fewest = 9;
-    for (const EngineFieldType type : {eftString, eftDate, eftBoolean, eftInt16, eftInt32, eftFloat, eftBCD, eftBytes,
-                                       eftTime, eftTimeStamp, eftWord, eftRaw10, eftVarBytes, eftInt64}) {
-      TFieldDesc other = field;
-      other.Type = type;
-      SetFieldDataSize(other);
-      const int bits = std::popcount(static_cast<unsigned>(type ^ field.Type));
-      if (other.DataSize != field.DataSize || (FixedDataSize(type) == 0) != (field.Size != 0) || bits >= fewest)
-        continue;
-      best = type;
-      fewest = bits;
-    }
-    return best;
-  }
-
-  // The descriptor says once more how many bytes a text takes, and the field behind it where they end.
-  void MendSize(std::size_t i, const std::string& in_header) {
-    TFieldDesc& field = Fields[i];
-    const bool differs = field.Type == eftString && field.Size != 0 && field.DataSize != field.Size + 1;
-    if (!differs || field.DataSize < 2 || field.DataSize > MaxFieldSize + 1 || !EndsBeforeNext(i)) return;
-    Report("Invalid field length" + in_header);
-    if (repair_) field.Size = static_cast<std::uint8_t>(field.DataSize - 1);
-  }
-
-  bool EndsBeforeNext(std::size_t i) const {
-    const int end = Fields[i].Offset + Fields[i].DataSize + 1;
-    const auto next = std::find_if(Fields.begin() + static_cast<std::ptrdiff_t>(i) + 1, Fields.end(),
-                                   [](const TFieldDesc& field) { return !field.IsAutoInc(); });
-    return end == (next == Fields.end() ? Header.RecordSize : next->Offset);
   }
 
   void CheckName(std::size_t i, const std::string& in_header) {
@@ -212,6 +148,61 @@ class THeaderCheck {
 
 }  // namespace
 
+bool RestoreBeginning(std::string& file, const std::string& empty) {
+  file.resize(std::max<std::size_t>(file.size(), DataHeaderSize));
+  const auto at = [](const std::string& bytes, std::size_t place) {
+    return reinterpret_cast<const std::uint8_t*>(bytes.data()) + place;
+  };
+  TDataHeader found, header;
+  found.ReadFrom(at(file, 0));
+  header.ReadFrom(at(empty, 0));
+  std::vector<std::size_t> sizes = {RecordHeaderSize};  // of a record with none, one, two ... of the fields
+  for (std::size_t start = DataHeaderSize; start < empty.size(); start += FieldDescSize) {
+    TFieldDesc field;
+    field.ReadFrom(at(empty, start));
+    sizes.push_back(sizes.back() + (field.IsAutoInc() ? 0 : field.DataSize + 1));
+  }
+
+  std::size_t fields = header.FieldCount, start = 0, count = 0;
+  const auto fits = [&] {
+    start = DataHeaderSize + fields * FieldDescSize;
+    if (file.size() < start) return false;
+    count = (file.size() - start) / sizes[fields];
+    int right = (file.size() - start) % sizes[fields] == 0;
+    if (count == 0) return right > 0;
+    for (std::size_t i = 0; i < count && right < 2; ++i) {
+      const std::uint8_t* record = at(file, start + i * sizes[fields]);  // an active one has its own number
+      right += record::Status(record) == record::Active && record::Link(record) == static_cast<std::int32_t>(i + 1);
+    }
+    return right > 1;
+  };
+  while (fields > 0 && !fits()) --fields;
+  if (fields == 0) return false;
+
+  if (fields < header.FieldCount) header.UserMinorVersion = 0;  // whoever made the table knows what else it lacks
+  header.FieldCount = static_cast<std::uint16_t>(fields);
+  header.RecordSize = static_cast<std::uint16_t>(sizes[fields]);
+  header.NextRecordNo = static_cast<std::int32_t>(count) + 1;
+  if (found.Version == header.Version && found.FieldCount == fields && found.RecordSize == header.RecordSize) {
+    header.ChangeCount = found.ChangeCount;
+    header.FirstFreeRecord = found.FirstFreeRecord;
+    header.NextRecordNo = found.NextRecordNo;
+    header.LastAutoInc = found.LastAutoInc;
+    header.LastUpdated = found.LastUpdated;
+    header.LastBlobChangeNo = found.LastBlobChangeNo;
+    header.UserMajorVersion = found.UserMajorVersion;
+    header.UserMinorVersion = found.UserMinorVersion;
+    header.EngineVersion = found.EngineVersion;
+    // Tables have powers of two here, and no wrong bit makes one of another.
+    const auto size = static_cast<unsigned>(found.BlobBlockSize);
+    if (size >= LeastBlockSize && std::has_single_bit(size)) header.BlobBlockSize = found.BlobBlockSize;
+  }
+  std::string beginning = empty.substr(0, start);
+  header.WriteTo(reinterpret_cast<std::uint8_t*>(beginning.data()), *at(file, 111) != 0);
+  file.replace(0, start, beginning);
+  return true;
+}
+
 void TDataFile::CheckVersion() const {
   if (header_.Version != TableVersion) Fail(ENGINE_OLDVERSION);
 }
@@ -231,76 +222,6 @@ void TDataFile::CheckHeader() {
   }
 }
 
-// Whether so many descriptors make records of the size that the header names.
-bool TDataFile::DescriptorsFit(std::int64_t count, bool encrypted) {
-  if (count < 1 || count > MaxFields) return false;
-  std::vector<std::uint8_t> stored(static_cast<std::size_t>(count) * FieldDescSize);
-  const int size = static_cast<int>(stored.size());
-  if (Read(DataHeaderSize, stored.data(), size, true) < size) return false;
-  if (encrypted) ScrambleData(stored.data(), stored.size());
-  int record_size = RecordHeaderSize;
-  for (int i = 0; i < count; ++i) {
-    TFieldDesc field;
-    field.ReadFrom(&stored[static_cast<std::size_t>(i) * FieldDescSize]);
-    if (field.Number != i + 1) return false;
-    SetFieldDataSize(field);
-    if (!field.IsAutoInc()) record_size += field.DataSize + 1;
-  }
-  return record_size == header_.RecordSize;
-}
-
-// With a wrong number of fields, or wrongly taken for scrambled, everything behind the header would be misread, and a
-// repair would make the worst of it. The rest of the file tells what is right.
-void TDataFile::FitHeaderToFile() {
-  const std::int64_t records_size = std::int64_t{header_.NextRecordNo} * header_.RecordSize - header_.RecordSize;
-  const std::int64_t measured = (GetSize() - records_size - DataHeaderSize) / FieldDescSize;
-  for (const bool encrypted : {header_.Encrypted, !header_.Encrypted}) {
-    for (const std::int64_t count : {std::int64_t{header_.FieldCount}, measured}) {
-      if (!DescriptorsFit(count, encrypted)) continue;
-      if (count != header_.FieldCount) mended_at_opening_.push_back("Invalid field count in table header");
-      if (encrypted != header_.Encrypted) mended_at_opening_.push_back("Invalid encryption flag in table header");
-      header_.FieldCount = static_cast<std::uint16_t>(count);
-      header_.Encrypted = encrypted;
-      return;
-    }
-  }
-}
-
-// Whether there is a BLOB file hangs on it.
-void TDataFile::MendBlobFieldCount() {
-  bool readable = true;
-  const auto note = [&](const std::string&, bool can_be_fixed) { readable = readable && can_be_fixed; };
-  THeaderCheck check(header_, fields_, stored_fields_, GetSize(), true, note);
-  if (!check.Run() || !readable || check.Header.BlobFieldCount == header_.BlobFieldCount) return;
-  header_.BlobFieldCount = check.Header.BlobFieldCount;
-  mended_at_opening_.push_back("Invalid BLOB field count in table header");
-}
-
-std::vector<TBlobPlace> TDataFile::GetFirstBlobs() {
-  constexpr int MostRecords = 1000;
-  constexpr std::size_t Enough = 64;
-  std::vector<TBlobPlace> blobs;
-  std::vector<std::uint8_t> record(header_.RecordSize);
-  if (header_.RecordSize < RecordHeaderSize) return blobs;
-  for (std::int32_t number = 1; number <= MostRecords && blobs.size() < Enough; ++number) {
-    if (Read(RecordPosition(number), record.data(), header_.RecordSize, true) < header_.RecordSize) break;
-    if (header_.Encrypted) ScrambleData(record.data(), record.size());
-    if (record::Status(record.data()) != record::Active) continue;
-    for (const TFieldDesc& field : fields_) {
-      if (!field.IsBlob() || field.Offset + 9 > header_.RecordSize || record[field.Offset] == 0) continue;
-      const std::uint8_t* value = &record[field.Offset + std::size_t{1}];
-      const TBlobPlace place{Load<std::int32_t>(value), Load<std::int32_t>(value + 4)};
-      if (place.FirstBlock > 0) blobs.push_back(place);
-    }
-  }
-  return blobs;
-}
-
-void TDataFile::MendBlobBlockSize(int size) {
-  header_.BlobBlockSize = size;
-  mended_at_opening_.push_back("Invalid BLOB block size in table header");
-}
-
 bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
   bool sound = true;
   const auto report = [&](const std::string& finding, bool can_be_fixed) {
@@ -308,7 +229,6 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     const char* outcome = verify_only ? "" : can_be_fixed ? ", error fixed" : ", error cannot be fixed";
     cursor.DoRepairLog(finding + outcome);
   };
-  for (const std::string& finding : mended_at_opening_) report(finding, true);
   THeaderCheck check(header_, fields_, stored_fields_, GetSize(), !verify_only, report);
   const bool can_go_on = check.Run();
   if (verify_only) return sound;
@@ -320,7 +240,6 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     if (table_.Directory().Settings().ForceBufferFlush) Flush();
   }
   const bool resized = check.Header.RecordSize != header_.RecordSize;
-  mended_at_opening_.clear();
   header_ = check.Header;
   header_.FirstFreeRecord = 0;
   fields_ = check.Fields;

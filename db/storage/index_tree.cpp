@@ -193,7 +193,7 @@ void TPage::JoinSibling(TStorageCursor& cursor) {
 // Follows the key to its leaf and leaves the way in the cursor's path.
 TPagePin TIndexFile::FindPath(TStorageCursor& cursor, const std::uint8_t* key) {
   TSearchPath& path = cursor.Path;
-  path.Clear();
+  path.SetLevel(1);
   TPagePin page;
   bool retry = false;
   while (!GetRootPage(cursor, page, retry))

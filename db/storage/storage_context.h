@@ -35,7 +35,6 @@ class TSearchPath {
  public:
   static constexpr int MaxLevels = 64;
 
-  void Clear() { *this = {}; }
   int Level() const { return level_; }
   void SetLevel(int level) { level_ = level; }
   void Ascend() { level_ = level_ > 1 ? level_ - 1 : 1; }

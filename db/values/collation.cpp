@@ -12,9 +12,7 @@
 #include <unicode/smpdtfmt.h>
 #include <unicode/tblcoll.h>
 #include <unicode/uloc.h>
-#include <unicode/uniset.h>
 #include <unicode/ures.h>
-#include <unicode/usetiter.h>
 
 #include "platform/core/locale.h"
 #include "platform/core/text.h"
@@ -42,7 +40,6 @@ struct TLocaleOrder {
   std::unique_ptr<icu::Collator> Exact, AnyCase;
   TCharMap Map;
   std::array<std::uint8_t, 256> Rank;  // the same for characters that compare equal
-  bool LetterByLetter;
 
   explicit TLocaleOrder(std::uint32_t locale_id);
   int Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const;
@@ -50,18 +47,6 @@ struct TLocaleOrder {
     return Compare(ignore_case, ToWide(a), ToWide(b));
   }
 };
-
-// Whether some of our characters count as one letter when they stand together.
-bool JoinsLetters(icu::Collator& collator) {
-  icu::UnicodeSet joined;
-  UErrorCode status = U_ZERO_ERROR;
-  ucol_getContractionsAndExpansions(collator.toUCollator(), joined.toUSet(), nullptr, false, &status);
-  for (icu::UnicodeSetIterator each(joined); each.next();)
-    if (const icu::UnicodeString& text = each.getString();
-        ToNarrow({text.getBuffer(), static_cast<std::size_t>(text.length())}))
-      return true;
-  return U_FAILURE(status);
-}
 
 icu::Locale IcuLocale(std::uint32_t locale_id) {
   char name[ULOC_FULLNAME_CAPACITY] = "";
@@ -91,10 +76,6 @@ TLocaleOrder::TLocaleOrder(std::uint32_t locale_id) {
     if (i > 0 && compare(Map[i - 1], Map[i]) != 0) ++place;
     Rank[Map[i]] = place;
   }
-  LetterByLetter = !JoinsLetters(*Exact) && std::ranges::all_of(Map, [&](std::uint8_t c) {
-    const char texts[] = {static_cast<char>(c), static_cast<char>(collation::UpperCase[c])};
-    return Compare(true, {texts, 1}, {texts + 1, 1}) == 0;
-  });
 }
 
 int TLocaleOrder::Compare(bool ignore_case, std::u16string_view a, std::u16string_view b) const {
@@ -178,19 +159,6 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
     if (order != 0) return Sign(order);
   }
   return (a.size() > b.size()) - (a.size() < b.size());
-}
-
-bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id) {
-  return language_id == 0 || OrderOf(language_id, sort_id).LetterByLetter;
-}
-
-int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
-                         std::string_view beginning) {
-  const TLocaleOrder& order = OrderOf(language_id, sort_id);
-  if (!order.LetterByLetter) return 0;
-  const std::u16string wide = ToWide(text), first = ToWide(beginning);
-  if (order.Compare(true, wide, first) < 0) return -1;
-  return order.Compare(true, wide, first + u'\uFFFF') > 0;  // which follows every letter
 }
 
 void LocaleUpperCase(std::uint16_t, std::uint16_t, std::span<char> text) {

@@ -29,15 +29,6 @@ int CompareLocaleChars(std::uint16_t language_id, std::uint16_t sort_id, char a,
 int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::string_view a, bool ignore_case,
                          int length, std::string_view b);
 
-// Whether each letter has its own place in the order, whatever its case and its neighbours. Not so where "ch" is one
-// letter, or "I" is not the capital of "i".
-bool OrdersLetterByLetter(std::uint16_t language_id, std::uint16_t sort_id);
-
-// Only for a language other than 0, where the texts with one beginning need not stand side by side: "Ha", "hb", "Hc".
-// This tells whether a text stands before all of them (-1), behind them (1), or may be among them.
-int PlaceBesideBeginning(std::uint16_t language_id, std::uint16_t sort_id, std::string_view text,
-                         std::string_view beginning);
-
 // In place; a std::string will do. Letters change one by one and alike in every language.
 void LocaleUpperCase(std::uint16_t language_id, std::uint16_t sort_id, std::span<char> text);
 void LocaleLowerCase(std::uint16_t language_id, std::uint16_t sort_id, std::span<char> text);

@@ -21,15 +21,6 @@ void EncodeText(TBytes at, std::string_view text, std::size_t room, bool upper_c
   std::memset(at + text.size(), 0, room - text.size());
 }
 
-void DecodeText(TConstBytes at, int size, bool in_capitals, TBytes text) {
-  using namespace collation;
-  for (int i = 0; i < size; ++i) {
-    if (in_capitals && UpperCase[text[i]] == at[i]) continue;
-    const bool behind_letter = i > 0 && UpperCase[text[i - 1]] != LowerCase[text[i - 1]];
-    text[i] = in_capitals && behind_letter ? LowerCase[at[i]] : at[i];
-  }
-}
-
 }  // namespace
 
 void EncodeInt16Key(TBytes at, std::int16_t value) {
@@ -75,35 +66,6 @@ void EncodeFieldKey(const TFieldDesc& desc, const void* value, TBytes segment, b
   // The last byte of a text, where the zero of a full one stands, is stored as it is.
   if (descending && language_id == 0)
     InvertKeyBytes(segment, desc.Type == eftString ? desc.DataSize : GetFieldKeySize(desc) + 1);
-}
-
-bool DecodeFieldKey(const TFieldDesc& desc, TConstBytes segment, bool descending, std::uint16_t language_id,
-                    bool case_insensitive, void* value) {
-  std::vector<std::uint8_t> plain(segment, segment + GetFieldKeySize(desc) + 1);
-  if (descending && language_id == 0)
-    InvertKeyBytes(plain.data(), desc.Type == eftString ? desc.DataSize : GetFieldKeySize(desc) + 1);
-  if (plain[0] == 0) return false;
-  const std::uint8_t* at = &plain[1];
-  const auto int64 = [&] { return __builtin_bswap64(Load<std::uint64_t>(at)); };
-  const auto int32 = [&] { return __builtin_bswap32(Load<std::uint32_t>(at)); };
-  const auto int16 = [&] { return __builtin_bswap16(Load<std::uint16_t>(at)); };
-  switch (desc.Type) {
-    case eftString: DecodeText(at, desc.DataSize, case_insensitive, static_cast<TBytes>(value)); break;
-    case eftDate:
-    case eftInt32:
-    case eftTime: Store<std::uint32_t>(value, int32() ^ 0x8000'0000); break;
-    case eftInt16: Store<std::uint16_t>(value, static_cast<std::uint16_t>(int16() ^ 0x8000)); break;
-    case eftBoolean:
-    case eftWord: Store<std::uint16_t>(value, int16()); break;
-    case eftInt64: Store<std::uint64_t>(value, int64() ^ TopBit); break;
-    case eftFloat:
-    case eftTimeStamp: Store<std::uint64_t>(value, int64() & TopBit ? int64() ^ TopBit : ~int64()); break;
-    case eftBCD:
-      CurrencyToBCD(desc.DataDecimals, value, TCurrency::OfUnits(static_cast<std::int64_t>(int64() ^ TopBit)));
-      break;
-    default: std::memcpy(value, at, desc.DataSize); break;
-  }
-  return true;
 }
 
 int CountSharedPrefix(TConstBytes key, TConstBytes previous, int count) {

@@ -34,11 +34,6 @@ inline void EncodeNullKey(const TFieldDesc& desc, TBytes segment, bool descendin
   if (desc.Type == eftString) segment[size - 1] = 0;  // as behind a value
 }
 
-// The value that a segment was made of, as it lies in a record, and whether there is one. A text that the index has in
-// capitals gets small letters behind others, as `value`, which it is written over, had them.
-bool DecodeFieldKey(const TFieldDesc& desc, TConstBytes segment, bool descending, std::uint16_t language_id,
-                    bool case_insensitive, void* value);
-
 void EncodeInt16Key(TBytes at, std::int16_t value);
 void EncodeInt32Key(TBytes at, std::int32_t value);
 void EncodeInt64Key(TBytes at, std::int64_t value);

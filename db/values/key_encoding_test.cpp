@@ -69,41 +69,6 @@ TEST(KeyEncoding, WritesTexts) {
   EXPECT_EQ(Segment(Field(eftString, 3), std::string(600, 'a').c_str()), "0161616161");
 }
 
-TEST(KeyEncoding, GivesValuesBack) {
-  const auto round = [](const TFieldDesc& desc, const void* value) {
-    for (const bool descending : {false, true}) {
-      std::vector<std::uint8_t> segment(static_cast<std::size_t>(GetFieldKeySize(desc) + 1), 1), back(desc.DataSize);
-      EncodeFieldKey(desc, value, segment.data(), false, descending, 0, 0);
-      EXPECT_TRUE(DecodeFieldKey(desc, segment.data(), descending, 0, false, back.data()));
-      EXPECT_EQ(std::memcmp(back.data(), value, desc.DataSize), 0) << static_cast<int>(desc.Type) << descending;
-      EncodeNullKey(desc, segment.data(), descending, 0);
-      EXPECT_FALSE(DecodeFieldKey(desc, segment.data(), descending, 0, false, back.data()));
-    }
-  };
-  for (const int number : {0, 1, -1, 258, INT32_MIN, INT32_MAX}) {
-    const std::int64_t wide = std::int64_t{number} * 3'000'000'019;
-    const double fraction = number / 7.0;
-    for (const auto type : {eftInt32, eftDate, eftTime, eftInt16, eftWord, eftBoolean}) round(Field(type), &number);
-    round(Field(eftInt64), &wide);
-    for (const auto type : {eftFloat, eftTimeStamp}) round(Field(type), &fraction);
-  }
-  TFieldDesc bcd = Field(eftBCD);
-  bcd.DataDecimals = 2;
-  std::uint8_t money[34];
-  CurrencyToBCD(2, money, -1234.5);
-  round(bcd, money);
-  round(Field(eftString, 5), "ab\xE4\0\0");
-  round(Field(eftBytes, 3), "\x01\x80\xFF");
-
-  // Of a text in capitals the record still has most letters.
-  std::string name = "J\xF6rg Mxtter\0\0";
-  const std::string key = std::string("\1J\xD6RG MUTTER", 12) + std::string(3, '\0');
-  name.resize(14);
-  EXPECT_TRUE(
-      DecodeFieldKey(Field(eftString, 13), reinterpret_cast<TConstBytes>(key.data()), false, 0, true, name.data()));
-  EXPECT_EQ(name.c_str(), std::string("J\xF6rg Mutter"));
-}
-
 TEST(KeyEncoding, KeepsTheOrderOfValues) {
   const double infinity = std::numeric_limits<double>::infinity();
   std::string last;

@@ -95,8 +95,8 @@ class TStable : public THorse {
   void Hear(TObject*) { ++heard; }
 };
 PUBLISHED(TStable) {
-  COMPONENT(Ace);
-  HANDLER(Hear);
+  COMPONENTS(Ace);
+  HANDLERS(Hear);
 }
 
 THorse* Add(TComponent* owner, const std::string& name, std::string* log) {

@@ -304,7 +304,7 @@ TEST(Resources, FoundByTypeAndName) {
   EXPECT_THROW(LoadResource("GIF", "None"), EResNotFound);
   EXPECT_EQ(LoadStr(65072), "Your Name is Required");
   EXPECT_EQ(LoadStr(10006).substr(0, 31), "You can jump right to a photo b");
-  EXPECT_NE(LoadStr(65082).find("already\r\nDo you"), std::string::npos);
+  EXPECT_NE(LoadStr(65083).find("memory!\r\nClose"), std::string::npos);
   EXPECT_EQ(LoadStr(1), "");
 }
 

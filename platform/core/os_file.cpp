@@ -141,10 +141,11 @@ int TOSFile::Read(std::int64_t position, void* buffer, int count) {
 }
 
 bool TOSFile::Write(std::int64_t position, const void* buffer, int count) {
-  // What is written at once the system may keep as one block in memory: each small write into a large one costs more.
+  // The system may keep what is written at once as one block in memory. Small writes into a large block cost more, and
+  // a write that is not aligned as blocks are touches two of them.
   constexpr int AtOnce = 1 << 16;
   for (int done = 0; done < count;) {
-    const int allowed = Allowed(std::min(count - done, AtOnce));
+    const int allowed = Allowed(std::min(count - done, AtOnce - static_cast<int>((position + done) % AtOnce)));
     if (allowed == 0) return Failed();
     const auto written =
         pwrite(handle_, static_cast<const char*>(buffer) + done, static_cast<std::size_t>(allowed), position + done);
@@ -160,7 +161,7 @@ bool TOSFile::SetSize(std::int64_t size) {
   return Allowed(1) && ftruncate(handle_, size) == 0 ? Done(handle_, TOSFileChange::Resized, size) : Failed();
 }
 
-// Only what is needed: whoever asks for the times of a file makes its next flush slower.
+// Here and below only what is needed: whoever asks for the times of a file makes its next flush slower.
 std::int64_t TOSFile::GetSize() const {
   struct statx status;
   if (statx(handle_, "", AT_EMPTY_PATH, STATX_SIZE, &status) == 0) return static_cast<std::int64_t>(status.stx_size);
@@ -183,10 +184,12 @@ bool TOSFile::IsDeleted() const {
 }
 
 bool TOSFile::IsReplaced(const std::string& path) const {
-  struct stat own, there;
-  if (fstat(handle_, &own) != 0) return true;
-  if (stat(path.c_str(), &there) != 0) return own.st_nlink == 0;  // else its folder has another name now
-  return own.st_ino != there.st_ino || own.st_dev != there.st_dev;
+  struct statx own, there;
+  if (statx(handle_, "", AT_EMPTY_PATH, STATX_INO | STATX_NLINK, &own) != 0) return true;
+  if (statx(AT_FDCWD, path.c_str(), 0, STATX_INO, &there) != 0)
+    return own.stx_nlink == 0;  // else its folder has another name now
+  return own.stx_ino != there.stx_ino || own.stx_dev_major != there.stx_dev_major ||
+         own.stx_dev_minor != there.stx_dev_minor;
 }
 
 ESystemLock TOSFile::Lock(ERangeLock kind, std::int64_t offset, std::int64_t length) {

@@ -300,9 +300,8 @@ class TModule : public TComponent {
   void UserTableAfterInsert(TDataSet* table) { table->FieldByName("WantPassword").SetAsBoolean(true); }
 };
 PUBLISHED(TModule) {
-  COMPONENT(UserTable);
-  COMPONENT(UserTableUser);
-  HANDLER(UserTableAfterInsert);
+  COMPONENTS(UserTable, UserTableUser);
+  HANDLERS(UserTableAfterInsert);
 }
 
 TEST(Field, DescriptionDefinesTables) {

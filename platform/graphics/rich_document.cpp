@@ -216,7 +216,7 @@ std::optional<int> TRichDocument::Find(std::u16string_view text, TTextRange rang
   const int length = static_cast<int>(text.size());
   if (!length) return std::nullopt;
   const bool exact = options.Has(soMatchCase);
-  // Office programs and web pages have signs of their own for what she types with one key.
+  // Office programs and web pages have signs of their own for what a keyboard writes with one key.
   const auto typed = [](char16_t c) {
     constexpr std::pair<std::u16string_view, char16_t> keys[] = {{u"\u2018\u2019", u'\''},
                                                                  {u"\u201C\u201D", u'"'},

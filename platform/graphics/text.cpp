@@ -123,7 +123,7 @@ int DrawText(TCanvas& canvas, std::u16string_view text, const TRect& rect, TText
     if (flags.Has(tfCenter)) x += (rect.Width() - line.Width) / 2;
     if (flags.Has(tfRight)) x = rect.Right - line.Width;
     clipped.TextOut(x - corner.X, y - corner.Y, line.Text);
-    if (line.Prefix >= 0 && !flags.Has(tfHidePrefix)) {
+    if (line.Prefix >= 0) {
       const std::u16string_view drawn = line.Text;
       const auto prefix = static_cast<std::size_t>(line.Prefix);
       const int left = TextWidth(canvas.Font, drawn.substr(0, prefix)),

@@ -16,7 +16,6 @@ enum TTextFlag {
   tfExpandTabs,  // to every 8th average character
   tfNoClip,
   tfNoPrefix,     // "&" is an ordinary character, not the mark of an underlined one
-  tfHidePrefix,   // leaves out the mark and the line
   tfEndEllipsis,  // ends what does not fit with "..."
   tfEditControl,  // leaves out a last line that shows only in part
 };

@@ -10,14 +10,8 @@
 #include "platform/ui/session_end.h"
 
 PUBLISHED(TReportProgressForm) {
-  COMPONENT(Picture);
-  COMPONENT(TitleLabel);
-  COMPONENT(PageLabel);
-  COMPONENT(TargetLabel);
-  COMPONENT(ProgressBar);
-  COMPONENT(ProgressDone);
-  COMPONENT(CancelButton);
-  HANDLER(TargetLabelPaint);
+  COMPONENTS(Picture, TitleLabel, PageLabel, TargetLabel, ProgressBar, ProgressDone, CancelButton);
+  HANDLERS(TargetLabelPaint);
 }
 
 namespace {

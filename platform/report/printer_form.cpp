@@ -12,15 +12,8 @@
 #include "platform/widgets/dialogs.h"
 
 PUBLISHED(TPrinterForm) {
-  COMPONENT(PrinterList);
-  COMPONENT(NoPrinterLabel);
-  COMPONENT(PrintButton);
-  COMPONENT(CancelButton);
-  HANDLER(FormCreate);
-  HANDLER(PrinterListClick);
-  HANDLER(PrinterListDrawItem);
-  HANDLER(PrinterListDblClick);
-  HANDLER(PrintButtonClick);
+  COMPONENTS(PrinterList, NoPrinterLabel, PrintButton, CancelButton);
+  HANDLERS(FormCreate, PrinterListClick, PrinterListDrawItem, PrinterListDblClick, PrintButtonClick);
 }
 
 namespace {

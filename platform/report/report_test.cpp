@@ -147,20 +147,12 @@ TEST_F(Report, CancelStopsAndLeavesNoFile) {
   EXPECT_FALSE(FileExists(file));
 }
 
-TEST_F(Report, AnEscapeTypedOnIsForWhatComesThen) {
-  TTestClock clock;
+TEST_F(Report, EscapeStopsIt) {
   TReport& report = List(100);
-  int rows = 0, looks = 0;
+  int rows = 0;
   Part<TBand>("Row").BeforePrint = [&](TObject*, bool&) {
-    if (++rows % 100 != 50) return;
-    clock.Advance(looks);
-    PressKeyLater(VK_ESCAPE);
+    if (++rows == 50) PressKeyLater(VK_ESCAPE);
   };
-  AnswerPrintRun(1);
-  EXPECT_TRUE(report.Print("Test")) << "she had not seen the window";
-  Settle();
-
-  looks = 1000;
   AnswerPrintRun(1);
   EXPECT_FALSE(report.Print("Test"));
 }

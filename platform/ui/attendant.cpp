@@ -29,7 +29,6 @@ struct TAttendant : TInputObserver {
   TOwned<THintWindow> Window;
   const TClass* MadeOf = nullptr;
   bool Answered = false;   // the last right click
-  bool Both = false;       // at the last press the left button was held with the right one
   TRef<TControl> Control;  // the one under the mouse, and the hint that it or one around it has
   std::string Hint;
   TPoint At;
@@ -152,9 +151,7 @@ bool TAttendant::Observe(const TInput& input) {
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
-      // A pen's second button is easily touched while one marks a text: the end of that would choose in the menu. So is
-      // the right one by a hand that holds the whole mouse.
-      if (input.Button == mbRight) Answered = Both || ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      if (input.Button == mbRight) Answered = ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:
@@ -165,10 +162,7 @@ bool TAttendant::Observe(const TInput& input) {
           return true;
       if (!IsForText(input) && ShortCutTook(input.Target, input.Key, input.Shift)) return true;
       return input.Key == VK_F1 && Help(input.Target);
-    default:
-      if (input.Kind == ikMouseDown) Both = input.Shift.Has(ssLeft) && input.Shift.Has(ssRight);
-      Cancel();
-      return false;
+    default: Cancel(); return false;
   }
 }
 

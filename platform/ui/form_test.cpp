@@ -53,7 +53,7 @@ class TSlipForm : public TForm {
   using TForm::TForm;
   void FormDestroy(TObject*) { ADD_FAILURE() << "it undoes what OnCreate has not done"; }
 };
-PUBLISHED(TSlipForm) { HANDLER(FormDestroy); }
+PUBLISHED(TSlipForm) { HANDLERS(FormDestroy); }
 
 TEST(Form, WithASlipInItsTextNamesTheSlip) {
   AddDescription("TSlipForm", "TSlipForm SlipForm 0 0 9 9 \"\" OnDestroy=FormDestroy OnHide=FormHied");

@@ -256,10 +256,7 @@ void TMenuItem::DrawItem(TCanvas& canvas, const TRect& rect, bool selected) {
   canvas.Font = MenuFont(*this);
   canvas.Font.SetColor(color);
   const TRect text{rect.Left + marks, rect.Top, rect.Right - ArrowWidth, rect.Bottom};
-  TTextFlags flags{tfSingleLine, tfVCenter};
-  if (const auto* popup = dynamic_cast<const TPopupMenu*>(menu); popup && !popup->TakesLetters())
-    flags += {tfHidePrefix};
-  DrawText(canvas, caption_, text, flags);
+  DrawText(canvas, caption_, text, {tfSingleLine, tfVCenter});
   if (short_cut_ != scNone) DrawText(canvas, ShortCutToText(short_cut_), text, {tfSingleLine, tfVCenter, tfRight});
   if (Count() > 0) DrawArrow(canvas, {rect.Right - ArrowWidth, rect.Top, rect.Right, rect.Bottom}, arRight, color);
 }

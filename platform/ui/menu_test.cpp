@@ -164,16 +164,6 @@ TEST_F(PopupMenu, RightClickAndMenuKey) {
   RightClick(*form);
   Settle();
   EXPECT_THAT(log, ElementsAre("asked"));
-
-  log.clear();
-  for (const auto first : {mbRight, mbLeft}) {
-    PressMouse();
-    PressMouse(mbRight);
-    ReleaseMouse(first);
-    ReleaseMouse(first == mbLeft ? mbRight : mbLeft);
-    Settle();
-    EXPECT_EQ(log.size(), 0u) << "with the left button";
-  }
 }
 
 TEST_F(PopupMenu, StaysOnTheScreenAndEndsWithItsItems) {

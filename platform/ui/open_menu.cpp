@@ -111,7 +111,6 @@ struct TSession : TInputObserver {
   TRef<TMenuItem> Chosen;
   TPoint OpenedAt;
   bool Closed = false, Pressed = false, PulledDown = false;
-  bool GoneIn = false;  // the mouse has left the place where it opened
 };
 TSession* session = nullptr;
 
@@ -260,12 +259,6 @@ void TSession::Mouse(const TInput& input) {
   const int far = std::max(std::abs(way.X), std::abs(way.Y));
   const bool moved = far > 4, dragged = far >= 10;  // a hand that trembles on what opens the menu chooses nothing
   if (input.Kind == ikMouseMove && !moved && !Pressed) return;  // it has only just come up under the mouse
-  GoneIn |= dragged;
-  // Over a text the right button may have been meant for the left one, which comes now.
-  if (!GoneIn && !Menu.TakesLetters()) {
-    if (input.Kind == ikMouseMove) return;  // what lights up can be chosen
-    if (input.Kind == ikMouseDown && input.Button == mbLeft) return Close();
-  }
   if (changed && (row >= 0 || level == Levels.size())) {
     window.Select(row);
     CloseFrom(level);
@@ -286,10 +279,7 @@ void TSession::Mouse(const TInput& input) {
 bool TSession::Observe(const TInput& input) {
   if (Closed || Levels.empty()) return false;
   switch (input.Kind) {
-    case ikKeyDown:
-      if (input.Writes && !Menu.TakesLetters()) return Close(), false;
-      Key(input.Key);
-      return true;
+    case ikKeyDown: Key(input.Key); return true;
     case ikKeyUp: return true;
     case ikMouseWheel: return true;
     case ikActivated: return false;
@@ -307,12 +297,6 @@ void CloseMenuWith(const TMenuItem& item) {
   for (auto& level : session->Levels)
     for (auto& row : level->Rows)
       if (row.Item == &item) return session->Close();
-}
-
-bool TPopupMenu::TakesLetters() const {
-  TTextState state;
-  auto* text = dynamic_cast<TWinControl*>(component_.Get());
-  return !text || !text->TextState(state);
 }
 
 bool TPopupMenu::TakesArrow(int key) const {

@@ -135,29 +135,6 @@ TEST(Window, KeysForOneThatHasEndedReachTheFormInFront) {
   EXPECT_EQ(receiver(XCB_BUTTON_PRESS, ended), ended) << "a press of the mouse was aimed";
 }
 
-// By a hand that trembles, or a worn key.
-TEST(Window, AnEnterStruckTwiceAtOnceReachesNothingBelow) {
-  TOwned<TForm> below(New<TForm>(nullptr)), above(New<TForm>(nullptr));
-  int got = 0;
-  below->OnKeyDown = [&](TObject*, int&, TShiftState) { ++got; };
-  above->OnKeyDown = [&](TObject*, int&, TShiftState) { above->Hide(); };
-  below->Show();
-  const auto strike = [&](TForm& form, int time) {
-    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-      QKeyEvent key(type, Qt::Key_Return, Qt::NoModifier, 36, 0, 0, "\r");
-      key.setTimestamp(static_cast<quint64>(time));
-      QCoreApplication::sendEvent(&TWindow::Of(form)->System(), &key);
-    }
-  };
-  above->Show();
-  Settle();
-  strike(*above, 1000);
-  for (const int time : {1040, 1090}) strike(*below, time);
-  EXPECT_EQ(got, 0);
-  for (const int time : {1200, 1240}) strike(*below, time);
-  EXPECT_EQ(got, 2) << "the form had the first one too";
-}
-
 // The program was busy with the first press, and hears of the second one late.
 TEST(Window, ADoubleClickIsOneHoweverBusyTheProgramIs) {
   TTestClock clock;
@@ -252,9 +229,6 @@ TEST(Window, AltTakesTheLatinLetterOfTheKey) {
   EXPECT_EQ(press(u'\u043D', key_y), "Yy");
   press(u'z', key_y, Qt::NoModifier);
   EXPECT_EQ(press(u'\u043D', key_y), "Zz") << "on a German keyboard";
-  press(u'y', key_y, Qt::NoModifier);
-  form->SetLettersPressButtons(true);
-  EXPECT_EQ(press(u'\u043D', key_y, Qt::NoModifier), "YY") << "an answer to a question";
 }
 
 // The desktop tells of a monitor's new size; what stood beyond is not to be reached any more.

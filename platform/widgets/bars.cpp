@@ -181,11 +181,8 @@ bool TMainMenuBar::Observe(const TInput& input) {
   }
   if (input.Kind == ikMouseMove || press) wanted = EntryAt(ScreenToClient(input.Screen));
   if (input.Kind == ikMouseMove && wanted >= 0 && !opens(wanted)) return false;
-  // The mouse came over the entry a moment ago, as the finger of a tap does: this press is what asks for its menu.
-  if (press && wanted == open_ && TickCount() - passed_at_ < TMetrics::DoubleClickTime) return true;
   if (wanted < 0 || wanted == open_) return false;
   next_ = wanted;
-  if (input.Kind == ikMouseMove) passed_at_ = TickCount();
   popup_.CloseMenu();
   return true;
 }

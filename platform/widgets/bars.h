@@ -44,7 +44,6 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
   int open_ = -1, next_ = -1, hot_ = -1;
   int rows_ = 1;        // that its height is made for
   int by_letter_ = -1;  // the entry that a letter opened last: those that share one take turns
-  std::int64_t passed_at_ = -TMetrics::DoubleClickTime;  // when the mouse went on from one menu to the next
 };
 
 // A row of texts. In a description: Panels=("520" "32"), their widths.

@@ -5,7 +5,6 @@
 #include "platform/ui/action.h"
 #include "platform/ui/form.h"
 #include "platform/ui/notice.h"
-#include "platform/ui/refusal.h"
 
 PUBLISHED(TButton) {
   PROPERTY(TabStop, true);
@@ -73,8 +72,6 @@ void TButton::FocusChanged(TWinControl* focused) {
 void TButton::Click() {
   SetPressed(false);  // the handler may open a dialog
   TCustomForm* form = ParentForm(this);
-  const bool accepts = !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
-  if (form && accepts && ReturnToRefusal(*form)) return;
   if (form && modal_result_) form->SetModalResult(modal_result_);
   inherited::Click();
 }

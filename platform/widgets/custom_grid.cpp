@@ -70,7 +70,7 @@ TCustomGrid::TCustomGrid(TComponent* owner) : TScrollingWinControl(owner) {
   col_widths_.assign(5, default_width_);
   row_heights_.assign(5, default_height_);
   tab_stops_.assign(5, true);
-  current_ = anchor_ = top_left_ = {1, 1};
+  current_ = top_left_ = {1, 1};
   SetColor(clWindow);
   SetTabStop(true);
   SetBorderStyle(bsSingle);
@@ -100,12 +100,12 @@ void TCustomGrid::SetCount(bool horizontal, int count) {
   if (horizontal) tab_stops_.resize(static_cast<std::size_t>(count), true);
   int& fixed = horizontal ? fixed_cols_ : fixed_rows_;
   fixed = std::min(fixed, count - 1);
-  for (TPoint* place : {&current_, &anchor_, &top_left_}) {
+  for (TPoint* place : {&current_, &top_left_}) {
     int& at = horizontal ? place->X : place->Y;
     at = std::clamp(at, fixed, count - 1);
   }
   if (horizontal) Rearranged();
-  if (GridState == gsRowSizing || GridState == gsRowMoving) EndDragging();
+  if (GridState == gsRowSizing) EndDragging();
   SizesChanged();
 }
 
@@ -118,7 +118,7 @@ void TCustomGrid::SetFixedCols(int count) {
     throw EInvalidGridOperation("Fixed column count must be less than column count");
   fixed_cols_ = count;
   top_left_.X = count;
-  current_.X = anchor_.X = std::max(current_.X, count);
+  current_.X = std::max(current_.X, count);
   SizesChanged();
 }
 
@@ -127,7 +127,7 @@ void TCustomGrid::SetFixedRows(int count) {
   if (count < 0 || count >= RowCount()) throw EInvalidGridOperation("Fixed row count must be less than row count");
   fixed_rows_ = count;
   top_left_.Y = count;
-  current_.Y = anchor_.Y = std::max(current_.Y, count);
+  current_.Y = std::max(current_.Y, count);
   SizesChanged();
 }
 
@@ -141,25 +141,13 @@ void TCustomGrid::SetColWidth(int col, int width) {
 void TCustomGrid::SetRowHeight(int row, int height) {
   if (row < 0 || row >= RowCount()) return;
   if (std::exchange(row_heights_[static_cast<std::size_t>(row)], height) == height) return;
-  const TBusy busy(this);
   SizesChanged();
-  RowHeightsChanged();
-}
-
-void TCustomGrid::SetDefaultColWidth(int width) {
-  const TBusy busy(this);
-  default_width_ = width;
-  col_widths_.assign(col_widths_.size(), width);
-  SizesChanged();
-  ColWidthsChanged();
 }
 
 void TCustomGrid::SetDefaultRowHeight(int height) {
-  const TBusy busy(this);
   default_height_ = height;
   row_heights_.assign(row_heights_.size(), height);
   SizesChanged();
-  RowHeightsChanged();
 }
 
 void TCustomGrid::SetOptions(TGridOptions options) {
@@ -234,33 +222,11 @@ int TCustomGrid::Overflow(bool horizontal, int room) const {
   return std::min(cell, count - 1) - axis.FixedCellCount;
 }
 
-void TCustomGrid::SetBar(bool horizontal, int room) {
-  const int cells = horizontal ? ColCount() - fixed_cols_ : RowCount() - fixed_rows_, most = Overflow(horizontal, room);
-  int position = horizontal ? top_left_.X - fixed_cols_ : top_left_.Y - fixed_rows_;
-  if (horizontal && UseRightToLeftAlignment()) position = most - position;  // the first columns are at the right
-  const TScrollRange range{cells - 1, cells - most, position};
-  if (horizontal)
-    SetHorzScrollBar(range);
-  else
-    SetVertScrollBar(range);
-}
-
-void TCustomGrid::UpdateHorzBar() { SetBar(true, ClientWidth()); }
-void TCustomGrid::UpdateVertBar() { SetBar(false, ClientHeight()); }
-
-// Each bar takes room from the other direction, so both are settled before either is set.
 void TCustomGrid::UpdateScrollBars() {
-  const TRect area = ClientArea();
-  const int bar = TMetrics::ScrollBar;
-  const int width = ClientWidth() + Width() - 2 * area.Left - area.Width(),
-            height = ClientHeight() + Height() - 2 * area.Top - area.Height();
-  bool right = false, below = false;
-  for (int pass = 0; pass < 2; ++pass) {
-    below = ScrollBars() != ssVertical && ScrollBars() != ssNone && Overflow(true, width - right * bar) > 0;
-    right = ScrollBars() != ssHorizontal && ScrollBars() != ssNone && Overflow(false, height - below * bar) > 0;
-  }
-  SetBar(true, width - right * bar);
-  SetBar(false, height - below * bar);
+  const int most = Overflow(true, ClientWidth()), position = top_left_.X - fixed_cols_;
+  // The first columns may be at the right.
+  SetHorzScrollBar({ColCount() - fixed_cols_ - 1, ColCount() - fixed_cols_ - most,
+                    UseRightToLeftAlignment() ? most - position : position});
 }
 
 void TCustomGrid::MoveTopLeft(int col, int row) {
@@ -328,23 +294,11 @@ void TCustomGrid::VisibleChanged() {
 // --- Choice ------------------------------------------------------------------------------------------------
 
 TRect TCustomGrid::Selection() const {
-  TRect cells{std::min(anchor_.X, current_.X), std::min(anchor_.Y, current_.Y), std::max(anchor_.X, current_.X) + 1,
-              std::max(anchor_.Y, current_.Y) + 1};
-  if (Options.Has(goRowSelect)) cells.Left = fixed_cols_, cells.Right = ColCount();
-  return cells;
+  if (Options.Has(goRowSelect)) return {fixed_cols_, current_.Y, ColCount(), current_.Y + 1};
+  return {current_.X, current_.Y, current_.X + 1, current_.Y + 1};
 }
 
-void TCustomGrid::SetSelection(const TRect& cells) {
-  const TRect before = Selection();
-  anchor_ = {std::clamp(cells.Right - 1, fixed_cols_, ColCount() - 1),
-             std::clamp(cells.Bottom - 1, fixed_rows_, RowCount() - 1)};
-  current_ = {std::clamp(cells.Left, fixed_cols_, ColCount() - 1), std::clamp(cells.Top, fixed_rows_, RowCount() - 1)};
-  InvalidateCells(before);
-  InvalidateCells(Selection());
-  UpdateEditor();
-}
-
-void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
+void TCustomGrid::MoveColRow(int col, int row, bool show) {
   if (col < 0 || row < 0 || col >= ColCount() || row >= RowCount())
     throw EInvalidGridOperation("Grid index out of range");
   const TRect before = Selection();
@@ -353,10 +307,9 @@ void TCustomGrid::MoveColRow(int col, int row, bool move_anchor, bool show) {
   if (moved) CloseEditor(true);
   if (!still || row >= RowCount()) return;
   current_ = {col, row};
-  if (move_anchor || !Options.Has(goRangeSelect)) anchor_ = current_;
   if (show) ScrollIntoView(col, row);
   if (!still) return;
-  if (before != Selection() || moved) {
+  if (moved) {
     InvalidateCells(before);
     InvalidateCells(Selection());
   }
@@ -371,19 +324,8 @@ void TCustomGrid::MoveColumn(int from, int to) {
   MoveElement(col_widths_, from, to);
   MoveElement(tab_stops_, from, to);
   current_.X = Moved(current_.X, from, to);
-  anchor_.X = Moved(anchor_.X, from, to);
   SizesChanged();
   if (still) ColumnMoved(from, to);
-}
-
-void TCustomGrid::MoveRow(int from, int to) {
-  if (from == to || std::min(from, to) < 0 || std::max(from, to) >= RowCount()) return;
-  const TBusy busy(this);
-  MoveElement(row_heights_, from, to);
-  current_.Y = Moved(current_.Y, from, to);
-  anchor_.Y = Moved(anchor_.Y, from, to);
-  SizesChanged();
-  RowMoved(from, to);
 }
 
 // --- Cells in pixels ---------------------------------------------------------------------------------------
@@ -462,67 +404,13 @@ void TCustomGrid::InvalidateCells(const TRect& cells) {
 
 void TCustomGrid::InvalidateCell(int col, int row) { InvalidateCells({col, row, col + 1, row + 1}); }
 
-void TCustomGrid::InvalidateCol(int col) {
-  TGridAxisDrawInfo axis;
-  CalcAxis(axis, true);
-  if (const auto [left, right] = Span(axis, col); right) Invalidate(Mirrored(TRect{left, 0, right, ClientHeight()}));
-}
-
 void TCustomGrid::InvalidateRow(int row) {
   TGridAxisDrawInfo axis;
   CalcAxis(axis, false);
   if (const auto [top, bottom] = Span(axis, row); bottom) Invalidate(Mirrored(TRect{0, top, ClientWidth(), bottom}));
 }
 
-// --- Painting ----------------------------------------------------------------------------------------------
-
-void TCustomGrid::Paint(TCanvas& whole) {
-  TGridDrawInfo info;
-  CalcDrawInfo(info);
-  TCanvas canvas(whole, {0, 0, ClientArea().Width(), ClientArea().Height()});
-  canvas.SetMirrored(UseRightToLeftAlignment());
-  const TRect selection = Selection(), clip = canvas.ClipRect();
-  auto shown = [](const TGridAxisDrawInfo& axis, int from, int to) {
-    std::vector<std::pair<int, std::pair<int, int>>> cells;
-    int at = 0;
-    for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && at < std::min(to, axis.GridExtent); ++cell) {
-      if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
-      const int extent = std::max(axis.GetExtent(cell), 0);
-      const int end = at + extent + (extent ? axis.EffectiveLineWidth : 0);
-      if (extent && end > from) cells.push_back({cell, {at, at + extent}});
-      at = end;
-    }
-    return cells;
-  };
-  const auto cols = shown(info.Horz, clip.Left, clip.Right), rows = shown(info.Vert, clip.Top, clip.Bottom);
-  const TUndisturbed still(this, rearrangements_);
-  for (const auto& [row, v] : rows) {
-    for (const auto& [col, h] : cols) {
-      if (!still || row >= RowCount()) return;
-      const TRect rect{h.first, v.first, h.second, v.second};
-      const bool fixed = col < fixed_cols_ || row < fixed_rows_;
-      TGridDrawState state;
-      if (fixed) state += {gdFixed};
-      if (!fixed && selection.Contains({col, row})) state += {gdSelected};
-      if (current_ == TPoint{col, row} && ContainsFocus()) state += {gdFocused};
-      if (editor_ && editor_->Visible() && current_ == TPoint{col, row}) continue;
-      canvas.Font = Font();
-      canvas.Brush = {state.Has(gdSelected) ? RowColors().Back : fixed ? FixedColor : Color()};
-      if (state.Has(gdSelected)) canvas.Font.SetColor(RowColors().Text);
-      if (!Enabled()) canvas.Font.SetColor(clGrayText);
-      if (DefaultDrawing) canvas.FillRect(rect);
-      DrawCell(canvas, col, row, rect, state);
-      const TColor line = fixed ? clBtnShadow : clBtnFace;
-      if (Options.Has(fixed ? goFixedVertLine : goVertLine))
-        canvas.FillRect({rect.Right, rect.Top, rect.Right + GridLineWidth, rect.Bottom + GridLineWidth}, line);
-      if (Options.Has(fixed ? goFixedHorzLine : goHorzLine))
-        canvas.FillRect({rect.Left, rect.Bottom, rect.Right + GridLineWidth, rect.Bottom + GridLineWidth}, line);
-    }
-  }
-  if (GridState != gsNormal && GridState != gsSelecting) canvas.FillRect(SizingLine(), clHighlight);
-}
-
-// --- Sizing and moving with the mouse ------------------------------------------------------------------------
+// --- Sizing and choosing with the mouse ----------------------------------------------------------------------
 
 void TCustomGrid::CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const {
   state = gsNormal;
@@ -560,17 +448,11 @@ TCursor TCustomGrid::CursorAt(TPoint at) const {
   return state == gsColSizing ? crHSplit : state == gsRowSizing ? crVSplit : inherited::CursorAt(at);
 }
 
-// The border being dragged, or where what is being moved would go.
+// The border being dragged.
 TRect TCustomGrid::SizingLine() const {
   if (GridState == gsColSizing) return {SizingPos - 1, 0, SizingPos + 1, ClientHeight()};
   if (GridState == gsRowSizing) return {0, SizingPos - 1, ClientWidth(), SizingPos + 1};
-  const bool column = GridState == gsColMoving;
-  if ((!column && GridState != gsRowMoving) || moving_to_ < 0) return {};
-  TGridAxisDrawInfo axis;
-  CalcAxis(axis, column);
-  const auto [from, to] = Span(axis, moving_to_);
-  const int at = moving_to_ > moving_from_ ? to : from;
-  return column ? TRect{at - 1, 0, at + 2, ClientHeight()} : TRect{0, at - 1, ClientWidth(), at + 2};
+  return {};
 }
 
 void TCustomGrid::InvalidateSizingLine() {
@@ -591,12 +473,10 @@ void TCustomGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y
       ShowEditor();
     } else {
       GridState = gsSelecting;
-      Go(cell.X, cell.Y, shift);
+      if (const TUndisturbed still(this, rearrangements_); cell != current_ && SelectCell(cell.X, cell.Y) && still)
+        MoveColRow(cell.X, cell.Y, true);
       if (GridState == gsSelecting && Capture() == this) TGridScroll::Get().Start(this);
     }
-  } else if (cell.Y >= 0 && cell.Y < fixed_rows_ && cell.X >= fixed_cols_ && Options.Has(goColMoving)) {
-    GridState = gsColMoving;
-    moving_from_ = moving_to_ = cell.X;
   }
   inherited::MouseDown(button, shift, x, y);
 }
@@ -611,7 +491,7 @@ void TCustomGrid::SelectTo(int x, int y) {
   const TPoint cell = MouseCoord(at.X, at.Y);
   const TUndisturbed still(this, rearrangements_);
   if (cell.X < 0 || cell == current_ || !SelectCell(cell.X, cell.Y) || !still) return;
-  MoveColRow(cell.X, cell.Y, !Options.Has(goRangeSelect), false);
+  MoveColRow(cell.X, cell.Y, false);
 }
 
 void TCustomGrid::MouseMove(TShiftState shift, int x, int y) {
@@ -621,10 +501,6 @@ void TCustomGrid::MouseMove(TShiftState shift, int x, int y) {
     const bool column = GridState == gsColSizing;
     const TRect cell = Mirrored(column ? CellRect(SizingIndex, 0) : CellRect(0, SizingIndex));
     SizingPos = std::max((column ? Mirrored(TPoint{x, y}).X : y) + SizingOfs, (column ? cell.Left : cell.Top) + 1);
-    InvalidateSizingLine();
-  } else if (held && (GridState == gsColMoving || GridState == gsRowMoving)) {
-    InvalidateSizingLine();
-    if (const TPoint cell = MouseCoord(x, 0); cell.X >= fixed_cols_) moving_to_ = cell.X;
     InvalidateSizingLine();
   } else if (held && GridState == gsSelecting) {
     SelectTo(x, y);
@@ -644,8 +520,7 @@ void TCustomGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
                   std::max(1, SizingPos - Mirrored(CellRect(SizingIndex, 0)).Left - info.Horz.EffectiveLineWidth));
     if (state == gsRowSizing)
       SetRowHeight(SizingIndex, std::max(1, SizingPos - CellRect(0, SizingIndex).Top - info.Vert.EffectiveLineWidth));
-    if (state == gsColMoving) MoveColumn(moving_from_, moving_to_);
-    SizingIndex = moving_from_ = moving_to_ = -1;
+    SizingIndex = -1;
   }
   inherited::MouseUp(button, shift, x, y);
 }
@@ -658,59 +533,11 @@ void TCustomGrid::CancelMode(TControl* sender) {
 void TCustomGrid::EndDragging() {
   InvalidateSizingLine();
   GridState = gsNormal;
-  SizingIndex = moving_from_ = moving_to_ = -1;
+  SizingIndex = -1;
   if (TGridScroll::Get().Grid.Get() == this) TGridScroll::Get().Start(nullptr);
 }
 
 // --- Keys --------------------------------------------------------------------------------------------------
-
-void TCustomGrid::Go(int col, int row, TShiftState shift) {
-  col = std::clamp(col, fixed_cols_, ColCount() - 1);
-  row = std::clamp(row, fixed_rows_, RowCount() - 1);
-  const bool extend = shift.Has(ssShift) && Options.Has(goRangeSelect) && !Options.Has(goEditing);
-  if (current_ == TPoint{col, row} && (extend || anchor_ == current_)) return;
-  const TUndisturbed still(this, rearrangements_);
-  if (SelectCell(col, row) && still) MoveColRow(col, row, !extend, true);
-}
-
-void TCustomGrid::GoTab(bool back) {
-  TPoint to = current_;
-  do {
-    to.X += back ? -1 : 1;
-    if (to.X >= ColCount()) to = {fixed_cols_, to.Y + 1 < RowCount() ? to.Y + 1 : fixed_rows_};
-    if (to.X < fixed_cols_) to = {ColCount() - 1, to.Y > fixed_rows_ ? to.Y - 1 : RowCount() - 1};
-  } while (to != current_ && (!TabStops(to.X) || ColWidth(to.X) <= 0));
-  Go(to.X, to.Y, {});
-}
-
-bool TCustomGrid::ChildKey(int key, TShiftState shift) {
-  if (key >= VK_LEFT && key <= VK_DOWN && !shift.Has(ssAlt)) return false;
-  if (key == VK_TAB && Options.Has(goTabs) && !shift.Has(ssCtrl) && !shift.Has(ssAlt)) return false;
-  if ((key == VK_RETURN || key == VK_ESCAPE) && editor_ && editor_->Visible() && !Options.Has(goAlwaysShowEditor))
-    return false;
-  return inherited::ChildKey(key, shift);
-}
-
-void TCustomGrid::KeyAction(int key, TShiftState shift) {
-  if (!CanGridAcceptKey(key, shift)) return;
-  const bool ctrl = shift.Has(ssCtrl), whole_row = Options.Has(goRowSelect);
-  const int page = std::max(1, VisibleRowCount());
-  const TPoint at = current_;
-  if (!ctrl && UseRightToLeftAlignment()) key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
-  switch (key) {
-    case VK_LEFT: return whole_row ? SetLeftCol(LeftCol() - 1) : Go(ctrl ? fixed_cols_ : at.X - 1, at.Y, shift);
-    case VK_RIGHT: return whole_row ? SetLeftCol(LeftCol() + 1) : Go(ctrl ? ColCount() - 1 : at.X + 1, at.Y, shift);
-    case VK_UP: return Go(at.X, ctrl ? fixed_rows_ : at.Y - 1, shift);
-    case VK_DOWN: return Go(at.X, ctrl ? RowCount() - 1 : at.Y + 1, shift);
-    case VK_PRIOR: return Go(at.X, ctrl ? top_left_.Y : at.Y - page, shift);
-    case VK_NEXT: return Go(at.X, ctrl ? top_left_.Y + page - 1 : at.Y + page, shift);
-    case VK_HOME: return Go(whole_row ? at.X : fixed_cols_, ctrl || whole_row ? fixed_rows_ : at.Y, shift);
-    case VK_END: return Go(whole_row ? at.X : ColCount() - 1, ctrl || whole_row ? RowCount() - 1 : at.Y, shift);
-    case VK_TAB: return GoTab(shift.Has(ssShift));
-    case VK_F2: return SetEditorMode(true);
-    default: return;
-  }
-}
 
 void TCustomGrid::CharAction(char character) {
   if (!Options.Has(goEditing)) return;
@@ -808,10 +635,6 @@ void TCustomGrid::Exit() {
 
 // --- Screen reader -----------------------------------------------------------------------------------------
 
-std::string TCustomGrid::AccessibleText(int col, int row) const {
-  return const_cast<TCustomGrid*>(this)->GetEditText(col, row);
-}
-
 TAccessibleItem TCustomGrid::AccessibleItem(int index) const {
   const TPoint cell{index % ColCount(), index / ColCount()};
   const bool fixed = cell.X < fixed_cols_ || cell.Y < fixed_rows_;
@@ -822,8 +645,6 @@ TAccessibleItem TCustomGrid::AccessibleItem(int index) const {
   return {cell.Y < fixed_rows_ ? rlLabel : rlCell, std::move(text), CellRect(cell.X, cell.Y), cell.Y, cell.X,
           !fixed && Selection().Contains(cell),    cell == current_};
 }
-
-void TCustomGrid::ChooseAccessibleItem(int index) { Go(index % ColCount(), index / ColCount(), {}); }
 
 // --- TInplaceEdit ------------------------------------------------------------------------------------------
 

@@ -12,19 +12,16 @@ enum TGridOption {
   goHorzLine,
   goRowSizing,
   goColSizing,
-  goColMoving,
   goEditing,
-  goTabs,
   goRowSelect,
-  goAlwaysShowEditor,
-  goRangeSelect
+  goAlwaysShowEditor
 };
-ENUM_NAMES(TGridOption, goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goColMoving,
-           goEditing, goTabs, goRowSelect, goAlwaysShowEditor, goRangeSelect)
+ENUM_NAMES(TGridOption, goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSizing, goColSizing, goEditing,
+           goRowSelect, goAlwaysShowEditor)
 using TGridOptions = TSet<TGridOption>;
 enum TGridDrawFlag { gdSelected, gdFocused, gdFixed };
 using TGridDrawState = TSet<TGridDrawFlag>;
-enum TGridState { gsNormal, gsSelecting, gsRowSizing, gsColSizing, gsRowMoving, gsColMoving };
+enum TGridState { gsNormal, gsSelecting, gsRowSizing, gsColSizing };
 
 struct EInvalidGridOperation : Exception {
   using Exception::Exception;
@@ -49,8 +46,8 @@ struct TGridDrawInfo {
 
 class TInplaceEdit;
 
-// Columns and rows of cells, some of them fixed at the left and top. A descendant says what the cells show and
-// may replace the whole painting; places, scrolling, choice, sizing and the in-cell editor are here.
+// Columns and rows of cells, some of them fixed at the left and top. A descendant paints them, has the keys, and drives
+// the vertical scroll bar; places, scrolling, choice, sizing and the in-cell editor are here.
 //
 // A cell takes its width and, with lines, GridLineWidth more for the line after it. A cell of extent 0 or less neither
 // shows nor has a line. All cells are numbered from 0, the fixed ones included.
@@ -65,8 +62,7 @@ class TCustomGrid : public TScrollingWinControl {
   TRole Role() const override { return rlTable; }
   int AccessibleItemCount() const override { return ColCount() * RowCount(); }
   TAccessibleItem AccessibleItem(int index) const override;
-  void ChooseAccessibleItem(int index) override;
-  virtual std::string AccessibleText(int col, int row) const;  // what the cell says; GetEditText unless overridden
+  virtual std::string AccessibleText(int col, int row) const = 0;  // what the cell says
 
  protected:
   // --- Size and place ----------------------------------------------------------------------------------------
@@ -84,9 +80,8 @@ class TCustomGrid : public TScrollingWinControl {
   int RowHeight(int row) const { return row_heights_[static_cast<std::size_t>(row)]; }
   void SetRowHeight(int row, int height);
   int DefaultColWidth() const { return default_width_; }
-  void SetDefaultColWidth(int width);  // resets all
   int DefaultRowHeight() const { return default_height_; }
-  void SetDefaultRowHeight(int height);
+  void SetDefaultRowHeight(int height);  // resets all
   bool TabStops(int col) const { return tab_stops_[static_cast<std::size_t>(col)]; }
   void SetTabStops(int col, bool value) { tab_stops_[static_cast<std::size_t>(col)] = value; }
   int RowsThatFit() const;      // of the default height below the fixed ones, wholly visible
@@ -96,21 +91,16 @@ class TCustomGrid : public TScrollingWinControl {
   // --- Choice and scrolling ------------------------------------------------------------------------------------
   int Col() const { return current_.X; }
   int Row() const { return current_.Y; }
-  void SetCol(int col) { MoveColRow(col, Row(), true, true); }
-  void SetRow(int row) { MoveColRow(Col(), row, true, true); }
-  // Raises EInvalidGridOperation for a cell that does not exist. `move_anchor`: the selection is this cell alone;
-  // `show`: scrolls it into view.
-  void MoveColRow(int col, int row, bool move_anchor, bool show);
-  TRect Selection() const;  // in cells, right and bottom outside; the whole row with goRowSelect
-  void SetSelection(const TRect& cells);
+  void SetCol(int col) { MoveColRow(col, Row(), true); }
+  void SetRow(int row) { MoveColRow(Col(), row, true); }
+  void MoveColRow(int col, int row, bool show);  // raises EInvalidGridOperation for a cell that does not exist
+  TRect Selection() const;                       // in cells, right and bottom outside; the whole row with goRowSelect
   int LeftCol() const { return top_left_.X; }
   int TopRow() const { return top_left_.Y; }
   void SetLeftCol(int col) { MoveTopLeft(col, TopRow()); }
-  void SetTopRow(int row) { MoveTopLeft(LeftCol(), row); }
   void MoveTopLeft(int col, int row);  // within what can be scrolled to
   void ScrollIntoView(int col, int row);
   void MoveColumn(int from, int to);  // widths, tab stops and the choice; then ColumnMoved
-  void MoveRow(int from, int to);
 
   // For TUndisturbed: counts each time that columns have come, gone or moved. Widths, heights and moves of cells that
   // do not exist (any more) are ignored.
@@ -127,7 +117,6 @@ class TCustomGrid : public TScrollingWinControl {
   TPoint Mirrored(TPoint point) const;
 
   void InvalidateCell(int col, int row);
-  void InvalidateCol(int col);
   void InvalidateRow(int row);
   bool Sizing(int x, int y) const;  // on a border that can be dragged
 
@@ -141,27 +130,22 @@ class TCustomGrid : public TScrollingWinControl {
   void InvalidateEditor();              // reads its text again
 
   // --- To override -----------------------------------------------------------------------------------------------
-  virtual void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) = 0;
   // The border at that point: which cell it ends, where it stands, and how far the point is from it.
   virtual void CalcSizingState(int x, int y, TGridState& state, int& index, int& position, int& offset) const;
   virtual bool SelectCell(int /*col*/, int /*row*/) { return true; }  // the user goes there; may refuse
   virtual void TopLeftChanged() {}
   virtual void ColWidthsChanged() {}
-  virtual void RowHeightsChanged() {}
   virtual void ColumnMoved(int /*from*/, int /*to*/) {}
-  virtual void RowMoved(int /*from*/, int /*to*/) {}
   virtual void TimedScroll(TSides directions);  // every 60 ms while a selection is dragged outside
   virtual TInplaceEdit* CreateEditor();
   virtual bool CanEditShow() const;  // goEditing and the focus
   virtual bool CanEditModify() { return true; }
   virtual bool CanEditAcceptKey(char) { return true; }
-  virtual bool CanGridAcceptKey(int /*key*/, TShiftState) { return true; }
   virtual std::string GetEditText(int /*col*/, int /*row*/) { return {}; }
   virtual void SetEditText(int /*col*/, int /*row*/, const std::string&) {}
   virtual std::string GetEditMask(int /*col*/, int /*row*/) { return {}; }
   virtual int GetEditLimit() { return 0; }
 
-  void Paint(TCanvas& canvas) override;
   void Resize() override;
   void VisibleChanged() override;
   void FocusGained() override;
@@ -171,31 +155,23 @@ class TCustomGrid : public TScrollingWinControl {
   void MouseMove(TShiftState shift, int x, int y) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void Scroll(bool vertical, TScrollCode code, int position) override;
-  bool ChildKey(int key, TShiftState shift) override;  // keeps the arrows, and Tab with goTabs
-  void KeyAction(int key, TShiftState shift) override;
   void CharAction(char character) override;
   void Exit() override;
 
-  // Sets the scroll bars after whatever changed places or counts. A descendant that drives the vertical bar itself
-  // overrides it and calls UpdateHorzBar.
-  virtual void UpdateScrollBars();
-  void UpdateHorzBar();
-  void UpdateVertBar();
-
   void SetOptions(TGridOptions options);  // repaints; Options is read freely
-  TGridOptions Options{goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect};
+  TGridOptions Options{goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine};
   TGridState GridState = gsNormal;
   int SizingIndex = -1, SizingPos = 0, SizingOfs = 0;  // of the border being dragged
   int GridLineWidth = 1;
   TColor FixedColor = clBtnFace;
-  bool DefaultDrawing = true;  // the background of each cell, before DrawCell
+  bool DefaultDrawing = true;  // the background of each cell
 
  private:
   friend class TInplaceEdit;
   friend struct TGridScroll;
   void CalcAxis(TGridAxisDrawInfo& axis, bool horizontal) const;
   int Overflow(bool horizontal, int room) const;  // how many cells have to scroll away to show the last one
-  void SetBar(bool horizontal, int room);
+  void UpdateScrollBars();                        // the horizontal one, after whatever changed places or counts
   void SetCount(bool horizontal, int count);
   void EndDragging();
   void SizesChanged();
@@ -205,15 +181,12 @@ class TCustomGrid : public TScrollingWinControl {
   void SelectTo(int x, int y);
   void UpdateEditor();
   void CloseEditor(bool keep_focus);
-  void Go(int col, int row, TShiftState shift);
-  void GoTab(bool back);
 
   std::vector<int> col_widths_, row_heights_;
   std::vector<bool> tab_stops_;
   TInplaceEdit* editor_ = nullptr;
-  TPoint current_, anchor_, top_left_;
+  TPoint current_, top_left_;
   int default_width_ = 64, default_height_ = 24, fixed_cols_ = 1, fixed_rows_ = 1;
-  int moving_from_ = -1, moving_to_ = -1;
   unsigned rearrangements_ = 0;
   bool editor_mode_ = false, leaving_ = false;
 };

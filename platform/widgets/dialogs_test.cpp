@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/core/clock.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
@@ -39,33 +40,18 @@ TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
   }
 }
 
-// An error may come up at any letter. Who writes on has not read it, and the rest must not go into the field behind.
-// "7" and Enter are one movement of the hand, and so are two Enters.
-TEST(MessageDlg, WhatIsTypedOnClosesNoNotice) {
-  TFixedClock clock(EncodeDate(2004, 7, 4));
-  const TDesktopClock desktop;
+TEST(MessageDlg, NoReasonOfAFieldStandsInFrontOfAQuestion) {
   const TOwned<TForm> form(new TForm(nullptr));
-  auto& edit = *new TEdit(form.get());
-  edit.SetParent(form.get());
-  edit.OnKeyPress = [](TObject*, char&) { ShowMessage("The record has been changed."); };
+  auto* field = new TEdit(form.get());
+  field->SetParent(form.get());
   form->Show();
-  edit.SetFocus();
-  for (const char* typed : {"oo ko", " new saddle", "k \r", "\r", "\t\r"}) {
-    for (const int answer : {VK_RETURN, VK_SPACE}) {
-      bool read = false;
-      AnswerModal([&](TCustomForm& box) {
-        TypeText(typed);
-        EXPECT_EQ(box.ModalResult(), mrNone) << typed;
-        clock.Advance(2000);
-        read = true;
-        TypeKey(answer);
-        EXPECT_EQ(box.ModalResult(), mrOk);
-      });
-      TypeText("7");
-      EXPECT_TRUE(read);
-      clock.Advance(2000);
-    }
-  }
+  RefuseInput(*field, "Only a number fits here.");
+  ASSERT_NE(ShownHint(), "");
+  AnswerModal([](TCustomForm& box) {
+    EXPECT_EQ(ShownHint(), "");
+    box.SetModalResult(mrOk);
+  });
+  MessageDlg("Is that right?", mtConfirmation, {mrOk});
 }
 
 // A name that is not in the list, a day that cannot be: who leaves a field is asked, and goes on where she meant to.

@@ -9,7 +9,7 @@
 #include "platform/widgets/list_box.h"
 #include "platform/widgets/memo.h"
 
-// What a slip of the hand does: nothing.
+// Who gets a key or a press of the mouse, and that a slip of the hand does no harm.
 
 namespace {
 
@@ -99,9 +99,10 @@ TEST_F(Slips, AHeldKeyWritesAndMoves) {
   ReleaseKey(VK_UP);
   TypeText("!");
   EXPECT_EQ(diary->Text(), "oooo\r\n\r\n!\r\n\r\nxx");
-  for (const TShiftState command : {TShiftState{ssCtrl}, TShiftState{ssAlt}}) {
+  for (const auto& [held, command] : {std::pair{VK_CONTROL, TShiftState{ssCtrl}}, {VK_MENU, {ssAlt}}}) {
     PressKey('S', command);
     RepeatKey('S', command);
+    ReleaseKey(held);
     RepeatKey('S');
     ReleaseKey('S');
     EXPECT_EQ(diary->Text(), "oooo\r\n\r\n!\r\n\r\nxx") << "Ctrl or Alt was let go first";
@@ -135,47 +136,6 @@ TEST_F(Slips, ADoubleClickPressesNothingBelow) {
   }
 }
 
-// It strays, and hits what the first press has uncovered.
-TEST_F(Slips, ASecondPressBesideAButtonThatHasGoneIsDropped) {
-  TTestClock clock;
-  const TDesktopClock desktop;
-  TOwned<TForm> above(New<TForm>(nullptr));
-  above->SetBounds(100, 100, 400, 300);
-  TButton* exit = Button(*above, "Exit", 60);
-  exit->OnClick = [&](TObject*) { above->Close(); };
-  for (const auto& [after, pressed] : {std::pair{150, 0}, {290, 0}, {400, 1}}) {
-    saved = 0;
-    above->Show();
-    Click(*exit, 40, 15);
-    clock.Advance(after);
-    MoveMouse(CursorPos() + TPoint{14, 5});
-    ClickMouse();
-    EXPECT_EQ(saved, pressed) << after;
-    clock.Advance(5000);
-  }
-}
-
-// A worn button: one press arrives two or three times.
-TEST_F(Slips, ABounceIsOnePress) {
-  TTestClock clock;
-  const TDesktopClock desktop;
-  TButton* next = Button(*form, "Next", 110);
-  int pressed = 0, once = 0;
-  save->OnClick = [&](TObject*) { ++pressed; };
-  next->OnClick = [&](TObject*) { ++once; };
-  next->AnswerOnce();
-  for (const int apart : {30, 75, 150}) {
-    pressed = once = 0;
-    for (TButton* button : {save, next}) {
-      Click(*button);
-      for (int i = 0; i < 2; ++i) clock.Advance(apart), ClickMouse();
-      clock.Advance(5000);
-    }
-    EXPECT_EQ(pressed, apart < 80 ? 1 : 3) << apart;
-    EXPECT_EQ(once, 1) << apart;
-  }
-}
-
 TEST_F(Slips, ADisabledButtonIsNotClickedAtTheRelease) {
   MoveMouse(*save);
   PressMouse();
@@ -190,25 +150,27 @@ TEST_F(Slips, EachKeyWaitsForWhatTheOneBeforeHasLedTo) {
   remove->OnClick = [&](TObject*) {
     Post(remove, [&] {  // as a short cut's action may
       std::string horse;
-      if (InputQuery("Horse", "Its name", horse)) asked += horse + ";";
-      if (MessageDlg("Another?", mtConfirmation, {mrYes, mrNo}) == mrYes) name->SetFocus();
+      if (!InputQuery("Horse", "Its name", horse)) return;
+      asked += horse + ";";
+      if (horse == "l") name->SetFocus();
     });
   };
-  const std::pair<int, TShiftState> keys[] = {
-      {'D', {ssAlt}}, {'S', {}},    {'T', {}},       {VK_RETURN, {}}, {'N', {}}, {'A', {}},    {'D', {ssAlt}},
-      {'L', {}},      {VK_TAB, {}}, {VK_RETURN, {}}, {'Y', {}},       {'B', {}}, {VK_TAB, {}}, {'C', {}}};
+  const std::pair<int, TShiftState> keys[] = {{'D', {ssAlt}},  {'S', {}},      {'T', {}},    {VK_RETURN, {}},
+                                              {'A', {}},       {'D', {ssAlt}}, {'L', {}},    {VK_TAB, {}},
+                                              {VK_RETURN, {}}, {'B', {}},      {VK_TAB, {}}, {'C', {}}};
   for (const bool at_once : {false, true}) {
     asked.clear();
     name->SetText(""), diary->SetText("");
     diary->SetFocus();
-    std::size_t next = 0, seen = 0;  // each third key opens a window
-    for (int question = 0; !at_once && question < 4; ++question) AnswerModal([&](TCustomForm&) { ++seen; });
+    std::size_t next = 0;
+    int seen = 0;  // windows: the first key and the sixth open one
+    for (int window = 0; !at_once && window < 2; ++window) AnswerModal([&](TCustomForm&) { ++seen; });
     const auto press = [&] { PressKeyLater(keys[next].first, keys[next].second), ++next; };
     TTimer hand(nullptr);
     hand.SetInterval(5);
     hand.OnTimer = [&](TObject*) {
       if (next == std::size(keys)) return hand.SetEnabled(false);
-      if (seen >= std::min<std::size_t>((next + 2) / 3, 4)) press();
+      if (seen == (next > 0) + (next > 5)) press();
     };
     while (at_once && next < std::size(keys)) press();
     while (hand.Enabled()) Settle();
@@ -235,174 +197,50 @@ TEST_F(Slips, WhatIsTypedAheadGoesToWhoeverWrites) {
   EXPECT_EQ(diary->Text(), "Dear diary,\r\nma f\xEAte");
 }
 
-// "Dressage L" and Tab, with the Shift of the L still down.
-TEST_F(Slips, AShiftHeldTooLongDoesNotLeadBack) {
-  for (const bool released : {false, true}) {
-    name->SetFocus();
-    PressKey(VK_SHIFT, {ssShift});
-    PressKey('L', {ssShift});
-    ReleaseKey('L', {ssShift});
-    if (released) ReleaseKey(VK_SHIFT), PressKey(VK_SHIFT, {ssShift});
-    TypeKey(VK_TAB, {ssShift});
-    EXPECT_EQ(diary->Focused(), !released);
-    ReleaseKey(VK_SHIFT);
-  }
-}
-
-TEST_F(Slips, NorDoesItStopEnter) {
-  name->SetFocus();
-  PressKey(VK_SHIFT, {ssShift});
-  PressKey('L', {ssShift});
-  ReleaseKey('L', {ssShift});
-  TypeKey(VK_RETURN, {ssShift});
-  ReleaseKey(VK_SHIFT);
-  EXPECT_EQ(saved, 1);
-}
-
-// Struck at once, or pressed again since nothing happened.
-TEST_F(Slips, TheSecondEnterIsNotForTheWindowBelow) {
-  TTestClock clock;
-  const TDesktopClock desktop;
-  struct {
-    int After;    // milliseconds
-    bool Stands;  // the dialog, which the first one closes
-    const char* Then;
-    int Saved;
-    const char* Written;
-  } const cases[] = {
-      {40, true, "", 0, ""},                       // a worn key
-      {400, false, "", 1, ""},                     // on purpose, also when the program is busy by then
-      {400, true, "", 0, ""},                      // the dialog did not go
-      {400, true, "dear diary", 0, "dear diary"},  // typed on without waiting for a slow computer
-      {40, true, "dear diary", 0, "dear diary"},
-  };
-  for (const auto& one : cases) {
-    SCOPED_TRACE(testing::Message() << one.After << " " << one.Stands << one.Then);
-    saved = 0;
-    name->SetText("");
-    name->SetFocus();
-    const auto again = [&] {
-      clock.Advance(one.After);
-      TypeKey(VK_RETURN);
-      TypeText(one.Then);
-    };
-    AnswerModal([&](TCustomForm&) {
-      TypeKey(VK_RETURN);
-      if (one.Stands) again();
-    });
-    std::string asked;
-    InputQuery("Name", "Its name", asked);
-    if (!one.Stands) clock.Advance(one.After), PressKeyLater(VK_RETURN), clock.Advance(1000);
-    Settle();
-    EXPECT_EQ(saved, one.Saved);
-    EXPECT_EQ(name->Text(), one.Written);
-    clock.Advance(5000);
-  }
-
-  saved = 0;
-  AnswerModal([&](TCustomForm&) {
-    for (int i = 0; i < 3; ++i) TypeKey(VK_RETURN), clock.Advance(600);
-  });
-  std::string asked;
-  InputQuery("Name", "Its name", asked);
-  Settle();
-  EXPECT_EQ(saved, 0) << "nor is the third";
-}
-
-TEST_F(Slips, AQuestionTakesNothingFromWhoHasNotSeenIt) {
-  TTestClock clock;
-  const TDesktopClock desktop;
-  remove->OnClick = [this](TObject*) {
-    if (MessageDlg("Delete it?", mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes) ++removed;
-  };
-  for (const auto& [key, shift, answers] : {std::tuple{int{'Y'}, TShiftState{ssAlt}, true}, {VK_RETURN, {}, false}}) {
-    removed = 0;
-    int seen = -1;
+TEST_F(Slips, AQuestionTakesNoKeyFromBeforeItWasSeen) {
+  for (const auto& [key, shift] : {std::pair{int{'Y'}, TShiftState{ssAlt}}, {VK_RETURN, {}}}) {
     AnswerModal([&](TCustomForm& question) {
       Settle();
-      EXPECT_EQ(question.ModalResult(), mrNone) << "pressed before there was anything to see";
-      clock.Advance(600);
+      EXPECT_EQ(question.ModalResult(), mrNone);
       TypeKey(key, shift);
-      seen = question.ModalResult();
+      EXPECT_NE(question.ModalResult(), mrNone);
     });
     PressKeyLater(key, shift);
     remove->Click();
-    EXPECT_EQ(seen, answers ? mrYes : mrNo);
-    EXPECT_EQ(removed, answers);
-    clock.Advance(5000);
   }
+  EXPECT_EQ(removed, 2);
 }
 
-// A name or a date, Tab and Enter: the right keys after the wrong button.
+// Neither Enter, Tab nor plain letters lead to the answer that destroys.
 TEST_F(Slips, WhatDestroysTakesAnAnswerOfItsOwn) {
-  TTestClock clock;
-  const TDesktopClock desktop;
   remove->OnClick = [this](TObject*) {
     if (MessageDlg("Delete it?", mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes) ++removed;
   };
-  for (const char* text : {"Daisy Miller\t\r", "5/3/2026\r", "\t\r", "\r", " ", "y\r"}) {
-    for (const int pause : {90, 3000}) {
-      AnswerModal([&](TCustomForm& question) {
-        for (const char* letter = text; *letter && question.ModalResult() == mrNone; ++letter)
-          TypeText(std::string_view(letter, 1)), clock.Advance(pause);
-        if (question.ModalResult() == mrNone) TypeKey(VK_ESCAPE);
-      });
-      Click(*remove);
-      EXPECT_EQ(removed, 0) << text << pause;
-      clock.Advance(5000);
-    }
+  for (const char* text : {"Daisy Miller\t\r", "5/3/2026\r", "\t\r", " ", "y\r"}) {
+    AnswerModal([&](TCustomForm&) { TypeText(text); });
+    Click(*remove);
+    EXPECT_EQ(removed, 0) << text;
   }
   AnswerModal([&](TCustomForm&) { TypeKey(VK_RIGHT), TypeKey(VK_RETURN); });
   Click(*remove);
-  EXPECT_EQ(removed, 1) << "by an arrow";
-  AnswerModal([&](TCustomForm&) {
-    TypeKey(VK_RIGHT);
-    for (const char* text : {"Daisy", "\r"}) clock.Advance(3000), TypeText(text);
-  });
+  AnswerModal([&](TCustomForm&) { TypeKey('Y', {ssAlt}); });
   Click(*remove);
-  EXPECT_EQ(removed, 1) << "by an arrow, but a word came behind it";
+  EXPECT_EQ(removed, 2);
 }
 
-// The right button in place of the left one, or the menu key, which lies between others.
-TEST_F(Slips, WhatOneWritesOverTheMenuOfATextIsForTheText) {
-  for (const bool by_key : {false, true}) {
-    name->SetFocus();
-    name->SetText("Luna");
-    name->SetSelection(4, 4);
-    AnswerMenu([](TPopupMenu& menu) {
-      TypeText(" Bay");
-      EXPECT_FALSE(menu.IsOpen());
-    });
-    by_key ? TypeKey(VK_APPS) : RightClick(*name);
-    Settle();
-    EXPECT_EQ(name->Text(), "Luna Bay") << by_key;
+TEST_F(Slips, AButtonIsLeftWhenItsDialogClosesWithTheMouseElsewhere) {
+  int inside = 0;
+  remove->OnMouseEnter = [&](TObject*) { ++inside; };
+  remove->OnMouseLeave = [&](TObject*) { --inside; };
+  for (const TPoint elsewhere : {TPoint{5, 5}, form->ClientToScreen({390, 290})}) {
+    AnswerModal([&](TCustomForm&) { MoveMouse(elsewhere), TypeKey(VK_ESCAPE); });
+    Click(*remove);
+    EXPECT_EQ(inside, 0) << elsewhere.X;
+    AnswerModal([&](TCustomForm&) { MoveMouse(elsewhere), TypeKey(VK_ESCAPE); });
+    MoveMouse(*remove);
+    TypeKey('D', {ssAlt});
+    EXPECT_EQ(inside, 0) << elsewhere.X;
   }
-}
-
-// She sees the menu, and presses the left one, a little lower: there is Undo.
-TEST_F(Slips, ThePressThatWasMeantOnlyClosesTheMenuOfAText) {
-  name->SetFocus();
-  name->SetText("");
-  TypeText("45");
-  AnswerMenu([](TPopupMenu& menu) {
-    const TPoint at = CursorPos();
-    MoveMouse(at + TPoint(5, 8));
-    ClickMouse();
-    EXPECT_FALSE(menu.IsOpen());
-  });
-  RightClick(*name);
-  Settle();
-  EXPECT_EQ(name->Text(), "45");
-
-  // She has looked through the menu, and comes back.
-  AnswerMenu([](TPopupMenu&) {
-    const TPoint at = CursorPos();
-    for (const int below : {8, 40, 8}) MoveMouse(at + TPoint(5, below));
-    ClickMouse();
-  });
-  RightClick(*name);
-  Settle();
-  EXPECT_NE(name->Text(), "45") << "Undo";
 }
 
 TEST_F(Slips, SmallMovementsOfATouchpadAddUp) {
@@ -438,36 +276,6 @@ TEST_F(Slips, AHintTakesNoClick) {
   ASSERT_NE(ShownHint(), "");
   ClickMouse();
   EXPECT_EQ(pressed, 1);
-}
-
-TEST_F(Slips, ADoubleClickOnOkLeadsBackToo) {
-  TButton* ok = Button(*form, "Ok", 60);
-  int pressed = 0;
-  ok->OnClick = [&](TObject*) { ++pressed; };
-  ok->SetDefault(true);
-  name->SetFocus();
-  RefuseInput(*name, "Only digits fit here.");
-  DoubleClick(*ok);
-  EXPECT_EQ(pressed, 0);
-  EXPECT_TRUE(name->Focused());
-  EXPECT_NE(ShownHint(), "");
-  Click(*ok);
-  EXPECT_EQ(pressed, 1);
-}
-
-// Ok leads back to what was refused, unless one has gone back to it already. Keys that do nothing there are no way
-// back.
-TEST_F(Slips, OnlyKeysThatWorkOnAFieldCorrectIt) {
-  const std::pair<int, bool> keys[] = {{VK_PRIOR, true}, {VK_NEXT, true},    {VK_INSERT, true},
-                                       {VK_HOME, false}, {VK_DELETE, false}, {VK_LEFT, false}};
-  for (const auto& [key, leads_back] : keys) {
-    name->SetText("Daisy");
-    name->SetFocus();
-    name->SelectAll();
-    RefuseInput(*name, "Only a number fits here.");
-    TypeKey(key);
-    EXPECT_EQ(ReturnToRefusal(*form), leads_back) << key;
-  }
 }
 
 }  // namespace

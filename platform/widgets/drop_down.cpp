@@ -1,6 +1,5 @@
 #include "platform/widgets/drop_down.h"
 
-#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/drag.h"
@@ -20,7 +19,6 @@ void TDropDown::Show(TWinControl& popup) {
   if (left + popup.Width() > area.Right) left = corner.X + field_.Width() - popup.Width();
   popup_ = &popup;
   opened_at_ = CursorPos();
-  opened_ = TickCount();
   popup.ShowFloating({std::max(left, area.Left), fits ? below : above});
   hints_ = std::exchange(Application().ShowHint, false);
   AddInputObserver(this, orList);
@@ -39,10 +37,7 @@ bool TDropDown::Owns(const TControl* control) const {
   return control && (field_.ContainsControl(control) || (popup_ && popup_->ContainsControl(control)));
 }
 
-// But a hand that only slips has not seen yet what it would choose.
-bool TDropDown::DragHasBegun() const {
-  return Shown() && TickCount() - opened_ >= TMetrics::FirstLook && DragBegins(opened_at_, CursorPos());
-}
+bool TDropDown::DragHasBegun() const { return Shown() && DragBegins(opened_at_, CursorPos()); }
 
 bool TDropDown::Observe(const TInput& input) {
   if (input.Kind == ikFrame) {

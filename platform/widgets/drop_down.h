@@ -37,7 +37,6 @@ class TDropDown : TInputObserver {
   std::function<void()> close_;
   TRef<TWinControl> popup_;
   TPoint opened_at_;           // where the mouse was
-  std::int64_t opened_ = 0;    // when
   std::optional<bool> hints_;  // whether the program showed any before
 };
 

@@ -39,9 +39,6 @@ namespace {
 constexpr int UndoSteps = 100;
 constexpr int DragInterval = 60;  // milliseconds between steps while a selection is dragged outside
 
-// drag_from_ without a place: no click since the text was last written, or the last one has set the caret.
-constexpr int Untouched = -1, CaretSet = -2;
-
 bool EndsLine(char c) { return c == '\r' || c == '\n'; }
 
 // How far a line has come behind one more character, in 1/64 pixel. A tab goes to the next multiple of 8 average ones.
@@ -159,7 +156,6 @@ void TCustomEdit::MoveLines(int lines, bool select) {
 
 void TCustomEdit::PutText(const std::string& text, int caret) {
   lines_.clear();
-  drag_from_ = Untouched;
   inherited::SetText(text);
   LinesChanged();
   SetSelection(caret, caret);
@@ -270,13 +266,13 @@ void TCustomEdit::DoPaste() {
     if (c == '\r' && i + 1 < pasted->size() && (*pasted)[i + 1] == '\n') ++i;
     text += "\r\n";
   }
-  if (max_length_) {
-    const int room = std::max(0, max_length_ - static_cast<int>(TControl::Text().size()) + SelLength());
+  if (const int most = MaxTyped()) {
+    const int room = std::max(0, most - static_cast<int>(TControl::Text().size()) + SelLength());
     text.resize(std::min(text.size(), static_cast<std::size_t>(room)));
   }
   if (!text.empty()) ReplaceSelection(text);
   const std::string all = MultiLine() ? "" : ClipboardText().value_or("");
-  if (Trim(all).find_first_of("\r\n") != std::string::npos) NoteCorrection(*this, "Only the first line fits here.");
+  if (Trim(all).find_first_of("\r\n") != std::string::npos) RefuseInput(*this, "Only the first line fits here.");
 }
 
 void TCustomEdit::DoUndo() {
@@ -543,7 +539,6 @@ void TCustomEdit::InvalidateCaret() {
 // --- Focus and mouse ---------------------------------------------------------------------------------------
 
 void TCustomEdit::Enter() {
-  drag_from_ = Untouched;
   if (auto_select_ && !ShiftState().Has(ssLeft)) SelectAll();
   inherited::Enter();
 }
@@ -573,19 +568,13 @@ void TCustomEdit::MouseLeave() {
 }
 
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  // The first click into what was typed, stepped or marked by a key is like the one that brings the focus.
-  const bool marked = drag_from_ < 0 && SelLength() == static_cast<int>(Text().size());
-  const bool focused = Focused(), entered = !focused || (!shift.Has(ssShift) && (marked || drag_from_ == Untouched));
+  const bool focused = Focused();
   // The right click that brings the focus sets the caret in several lines: pasting there replaces none of them.
   if (TakeFocus() && (button == mbLeft || (!focused && auto_select_ && MultiLine()))) {
     const int at = CharAt(x, y);
-    const bool all = entered && !shift.Has(ssDouble) && ClickMarksAll();
     press_ = CursorPos();
-    drag_from_ = all ? at : CaretSet;
     drags_ = false;
-    if (all) {
-      SelectAll();
-    } else if (shift.Has(ssDouble) && (x < CharPos(at + 1).X || ClickMarksAll())) {
+    if (shift.Has(ssDouble) && x < CharPos(at + 1).X) {
       SetSelection(WordEdge(at + 1, -1), WordEdge(at, 1));
       const std::size_t word = Trim(SelText()).size();  // the blank stays when another word is typed over it
       SetSelection(SelStart(), SelStart() + static_cast<int>(word));
@@ -598,10 +587,7 @@ void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y
 
 void TCustomEdit::MouseMove(TShiftState shift, int x, int y) {
   if (shift.Has(ssLeft) && Capture() == this && Focused()) {
-    if (!drags_ && DragBegins(press_, CursorPos())) {
-      drags_ = true;
-      if (drag_from_ >= 0) SetSelection(drag_from_, drag_from_);
-    }
+    drags_ = drags_ || DragBegins(press_, CursorPos());
     if (drags_) DragSelection();
     Blink().Drag(!drags_ || edit_rect_.Contains({x, y}) ? nullptr : this);
   }
@@ -748,8 +734,8 @@ void TCustomEdit::CharAction(char character) {
                             : char_case_ == ecLowerCase ? std::string(1, LowerCase(character))
                             : char_case_ == ecUpperCase ? std::string(1, UpperCase(character))
                                                         : std::string(1, character);
-  const int room = max_length_ - static_cast<int>(TControl::Text().size()) + SelLength();
-  if (Locked() || (max_length_ && room < static_cast<int>(typed.size()))) return Beep();
+  const int most = MaxTyped(), room = most - static_cast<int>(TControl::Text().size()) + SelLength();
+  if (Locked() || (most && room < static_cast<int>(typed.size()))) return Beep();
   ReplaceSelection(typed);
   typing_ = character > ' ' || character < 0;  // a word is one step to undo
 }

@@ -88,19 +88,8 @@ PUBLISHED(TFindEdit) {
   PROPERTY(WordWrap, false);
 }
 PUBLISHED(TCustomFindForm) {
-  COMPONENT(FindText);
-  COMPONENT(ReplaceText);
-  COMPONENT(WholeWord);
-  COMPONENT(MatchCase);
-  COMPONENT(FindNextButton);
-  COMPONENT(ReplaceButton);
-  COMPONENT(ReplaceAllButton);
-  HANDLER(FindTextChange);
-  HANDLER(FindNextClick);
-  HANDLER(ReplaceClick);
-  HANDLER(ReplaceAllClick);
-  HANDLER(CancelClick);
-  HANDLER(FormClose);
+  COMPONENTS(FindText, ReplaceText, WholeWord, MatchCase, FindNextButton, ReplaceButton, ReplaceAllButton);
+  HANDLERS(FindTextChange, FindNextClick, ReplaceClick, ReplaceAllClick, CancelClick, FormClose);
 }
 PUBLISHED(TFindForm) {}
 PUBLISHED(TReplaceForm) {}
@@ -123,8 +112,6 @@ void TCustomFindForm::Fill() {
   if (ReplaceText) ReplaceText->SetWideText(Replacing()->WideReplaceText());
   WholeWord->SetChecked(Dialog().Options().Has(frWholeWord));
   MatchCase->SetChecked(Dialog().Options().Has(frMatchCase));
-  for (TButton* button : {FindNextButton, ReplaceButton, ReplaceAllButton})
-    if (button) button->AnswerOnce();  // the next place is seen first
   FindTextChange(nullptr);
   SetActiveControl(FindText);
 }

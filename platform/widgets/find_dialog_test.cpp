@@ -67,19 +67,6 @@ TEST(FindDialog, ARightClickPastesTheWord) {
   EXPECT_EQ(replace.WideText(), u"");
 }
 
-TEST(FindDialog, ADoubleClickReplacesOnePlace) {
-  TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
-  int replaced = 0;
-  dialog->OnReplace = [&](TObject*) { ++replaced; };
-  dialog->Execute();
-  TypeText("Star");
-  auto& button = Part<TButton>(*dialog->Form(), "ReplaceButton");
-  DoubleClick(button);
-  EXPECT_EQ(replaced, 1);
-  Click(button), Click(button);
-  EXPECT_EQ(replaced, 3);
-}
-
 TEST(PlaceBeside, MovesOnlyToUncoverTheLine) {
   const TRect screen = Screen().WorkArea();
   TOwned<TForm> editor(new TForm(nullptr)), dialog(new TForm(nullptr));

@@ -102,8 +102,8 @@ std::string TEditMask::Format(const std::string& stored) const {
 
 std::string TEditMask::Store(const std::string& shown) const {
   std::string typed;  // what stands in the open places
-  for (int i = 0; i < Size() && i < static_cast<int>(shown.size()); ++i)
-    if (!IsFixed(i)) typed += shown[static_cast<std::size_t>(i)] == blank_ ? ' ' : shown[static_cast<std::size_t>(i)];
+  for (std::size_t i = 0; i < positions_.size(); ++i)
+    if (positions_[i].Kind) typed += i >= shown.size() || shown[i] == blank_ ? ' ' : shown[i];
   if (from_right_) {
     const std::size_t end = typed.find_last_not_of(' ') + 1;
     typed = std::string(typed.size() - end, ' ') + typed.substr(0, end);

@@ -9,8 +9,8 @@
 // Up and Down choose the item beside the present one. F4 and Alt with Up or Down open and close the list; Enter and Tab
 // take what is chosen in it, Escape leaves everything as it was.
 //
-// Only the user fires events: OnClick when she has chosen an item, then OnChange, which also follows her typing. Going
-// through the open list fires nothing until it closes.
+// Only the user fires events: OnClick when an item was chosen, then OnChange, which also follows typing. Going through
+// the open list fires nothing until it closes.
 class TComboBox : public TCustomEdit {
   CLASS_OF(TComboBox, TCustomEdit)
  public:

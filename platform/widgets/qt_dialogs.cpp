@@ -58,18 +58,15 @@ class TThreshold : public QObject {
   }
 
  private:
-  // What she types on while the dialog closes is for the form below, but not the same Enter again.
+  // What is typed while the dialog closes is for the form below.
   bool GoesBelow(QKeyEvent& key) {
-    if (dialog_.isVisible()) return last_ = key.key(), false;
-    if (key.key() == last_) return true;
-    last_ = 0;
+    if (dialog_.isVisible()) return false;
     if (TCustomForm* form = Screen().ActiveForm()) QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &key);
     return true;
   }
 
   QDialog& dialog_;
   const std::int64_t opened_ = TickCount();
-  int last_ = 0;
 };
 
 // Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it: not by the
@@ -119,9 +116,9 @@ class TChooser : public QFileDialog {
     setOption(ReadOnly);
     if (auto* line = findChild<QLineEdit*>("fileNameEdit")) {
       connect(line, &QLineEdit::textChanged, this, [this](const QString& typed) { TakeQuoted(typed); });
-      // What she types counts, and no file or folder that the list has marked before.
+      // A typed name counts, and no file or folder that the list has marked before.
       connect(line, &QLineEdit::textEdited, this, [this] { findChild<QListView*>("listView")->clearSelection(); });
-      // It takes accents while its list is open; an entry that is marked there ends that.
+      // An entry that is marked in the list of proposed names would end the typing of accents.
       if (QCompleter* list = line->completer())
         connect(
             line, &QLineEdit::textChanged, list, [list] { list->popup()->setAttribute(Qt::WA_InputMethodEnabled); },
@@ -140,7 +137,7 @@ class TChooser : public QFileDialog {
   void accept() override { quoted_.isEmpty() ? QFileDialog::accept() : QDialog::accept(); }
 
  protected:
-  // What she types on right after Enter still comes here, and must not become a part of the name.
+  // The name is read now: a key that is pressed right after Enter may still reach the dialog.
   void done(int result) override {
     chosen_ = quoted_.isEmpty() ? selectedFiles().value(0) : quoted_;
     QFileDialog::done(result);
@@ -203,7 +200,7 @@ std::optional<std::string> ChooseFile(const TFileDialog& ask, QFileDialog::Accep
   const bool asks = ask.OverwritePrompt && mode == QFileDialog::AcceptSave;
   do {
     if (!Run(dialog)) return std::nullopt;
-    dialog.selectFile(dialog.Chosen());  // without what she has typed on, should she choose once more
+    dialog.selectFile(dialog.Chosen());  // the dialog may be shown once more
   } while (asks && QFileInfo::exists(dialog.Chosen()) && !MayReplace(dialog.Chosen()));
   if (filter) *filter = std::max(static_cast<int>(filters.indexOf(dialog.selectedNameFilter())), 0) + 1;
   return dialog.Chosen().toLocal8Bit().toStdString();

@@ -179,7 +179,6 @@ TEST_F(FileDialogsOfAWindow, LeaveToItWhatIsTypedBehindTheirEnter) {
     dialog.findChild<QLineEdit*>("fileNameEdit")->setText("new.pdf");
     Press(dialog, Qt::Key_Return, "\r");
     EXPECT_FALSE(dialog.isVisible());
-    Press(dialog, Qt::Key_Return, "\r");  // since nothing had happened
     for (const char letter : std::string("STAR")) Press(dialog, static_cast<Qt::Key>(letter), QChar(letter));
   });
   TypeKey(VK_RETURN);

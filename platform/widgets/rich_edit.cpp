@@ -375,7 +375,7 @@ void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
   const TBusy busy(this);
   auto end = [&, anchor = anchor_, caret = caret_] {
     if (--state_->Joined) return;
-    // Undo leads back to what she had marked, not to what the program has marked meanwhile.
+    // Undo leads back to what the user had marked, not to what the program has marked meanwhile.
     if (std::exchange(state_->StepOpen, false)) state_->Undo.back().Anchor = anchor, state_->Undo.back().Caret = caret;
     state_->Typing = tyNone;
     Report();
@@ -442,7 +442,7 @@ void TCustomRichEdit::DoPaste() {
   std::string rtf = ClipboardData(RtfFormat);
   if (rtf.empty() && ClipboardHas(RtfFormat)) rtf = ClipboardData(RtfFormat);  // two photos are ready by now
   if (rtf.empty() && ClipboardHas(RtfFormat) && !read_only_)
-    NoteCorrection(*this, "Not all that you copied has arrived: make large pictures smaller there, and copy it again.");
+    RefuseInput(*this, "Not all that you copied has arrived: make large pictures smaller there, and copy it again.");
   TRtfResult result;
   TRichText rich = ReadRtf(rtf, &result, TypingFormat());
   if (!OnProtectChange) SetFormat(rich, {}, {fpProtected});  // or nobody could ever change it

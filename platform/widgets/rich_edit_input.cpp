@@ -100,7 +100,7 @@ void TCustomRichEdit::MouseDown(TMouseButton button, TShiftState shift, int x, i
   if (!Is(csDestroying)) inherited::MouseDown(button, shift, x, y);
 }
 
-// For the popup menu: what it pastes belongs where she has clicked, and takes the place of marked words only there.
+// The popup menu pastes where the right click was. Marked words are replaced only when the click was on them.
 void TCustomRichEdit::PointAt(TPoint point) {
   const int under = state_->Layout.CharAt(point - TextOrigin()), nearest = CharAt(point);
   const int start = SelStart(), end = start + SelLength();
@@ -254,7 +254,7 @@ void TCustomRichEdit::Erase(bool forward, bool word) {
   // A blank ends the step, so that undo brings back word after word.
   const bool single = !SelLength() && !word;
   if (single && KindAt(WideText(), range.Start) != ckWord) state_->Typing = tyNone;
-  // Who takes back a slip at the start of a bold word, or right behind it, goes on as she was writing.
+  // What is typed after a Backspace has the format of what was typed before it, also beside a bold word.
   const bool slip = !forward && !SelLength() && range.Length && WideText()[caret_ - 1] != '\n';
   if (slip) state_->NextFormat.reset();
   const TCharFormat format = TypingFormat();

@@ -148,7 +148,7 @@ class TfcCustomColorCombo : public TfcCustomCombo {
     std::string Text;
   };
   void Show(TChoice choice);
-  bool Choose(int index);  // by the user; false: the field does not let her
+  bool Choose(int index);  // by the user; false: the field cannot be changed
   void FollowList();
   void CustomColorsChanged();
   void AskDialog();

@@ -129,7 +129,6 @@ TEST_F(ColorCombo, OpensAndClosesByMouse) {
     PressMouse();
     Settle();
     ASSERT_TRUE(combo->IsDroppedDown());
-    clock.Advance(300);
     MoveMouse(List(), 40, 2);
     MoveMouse(List(), 40, from == 60 ? 4 : 52);
     ReleaseMouse();

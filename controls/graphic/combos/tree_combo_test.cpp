@@ -149,7 +149,6 @@ TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   MoveMouse(combo, combo.ClientWidth() - 6, 10);
   PressMouse();
   Settle();
-  clock.Advance(300);
   MoveMouseTo(Node("Biscuit"));
   MoveMouseTo(Node("Star"));
   MoveMouseTo(Node("Hunter"));
@@ -157,11 +156,11 @@ TEST_F(TreeCombo, ADragBelowTheListScrollsAndItsReleaseChooses) {
   clock.Advance(100);
   ReleaseMouse();
   EXPECT_EQ(log, "take Shows ");
+  clock.Advance(TMetrics::DoubleClickTime);
 
   MoveMouse(combo, combo.ClientWidth() - 6, 10);
   PressMouse();
   Settle();
-  clock.Advance(300);
   MoveMouseTo(Node("Star"));
   MoveMouseTo(Node("Hunter"));
   MoveMouse(tree, tree.Width() + 20, tree.Height() + 10);

@@ -39,8 +39,7 @@ TEST_F(Edit, MouseSelects) {
   MoveMouse(edit, end, 13);
   ReleaseMouse();
   EXPECT_EQ(edit.SelText(), "Trot");
-  MoveMouse(edit, trot + 8, 13);
-  ClickMouse();
+  Click(edit, trot + 8, 13);
   ClickMouse();
   EXPECT_EQ(edit.SelText(), "Trot");
 }

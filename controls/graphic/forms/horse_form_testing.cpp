@@ -4,17 +4,8 @@
 #include "platform/graphics/image_list.h"
 
 PUBLISHED(THorseForm) {
-  COMPONENT(NameEdit);
-  COMPONENT(BreedEdit);
-  COMPONENT(MoneyEdit);
-  COMPONENT(OkButton);
-  COMPONENT(CancelButton);
-  COMPONENT(Details);
-  HANDLER(FormCreate);
-  HANDLER(OkClick);
-  HANDLER(NameExit);
-  HANDLER(NameEnter);
-  HANDLER(LabelClick);
+  COMPONENTS(NameEdit, BreedEdit, MoneyEdit, OkButton, CancelButton, Details);
+  HANDLERS(FormCreate, OkClick, NameExit, NameEnter, LabelClick);
 }
 
 namespace {

@@ -1,9 +1,8 @@
 // The two forms in which a TElIniFile is kept.
 //
 // Text: "[key\below]" before the values of a key, "name=value" for each, "name[0]=line" for a list of lines. Nothing is
-// escaped, and the kind of a value is told from its text. What would not come back so ("hay; oats", two lines in one
-// value, a name "a=b", a key "a;b") has a remark before it with its binary record in hexadecimal. That counts for as
-// long as the lines behind it are the ones that were written with it.
+// escaped, and the kind of a value is told from its text: "hay; oats", two lines in one value or a name "a=b" come back
+// only from the binary form.
 //
 // Binary: byte 1 and the path begin a key; byte 0, name, kind, size of the rest and the value make a value. Numbers are
 // 4 bytes, little-endian; a text is its count and its bytes.
@@ -78,12 +77,6 @@ std::string ValueRecord(const TElIniEntry& entry) {
   record.WriteValue(static_cast<std::uint8_t>(entry.Value.Kind));
   WriteStringToStream(record, PayloadOf(entry.Value));
   return record.Bytes();
-}
-
-// What stands behind the name in a record.
-TElIniValue ReadValueRecord(TStream& stream) {
-  const int kind = stream.ReadValue<std::uint8_t>();
-  return ValueOfPayload(kind, ReadCounted(stream));
 }
 
 }  // namespace
@@ -201,49 +194,20 @@ std::string TElIniFile::WrittenForm() {
 
 // --- Text ------------------------------------------------------------------------------------------------------------
 
-namespace {
-
-std::string HeaderOf(const std::string& path) { return "[" + path + "]\r\n"; }
-
-}  // namespace
-
-std::string TElIniFile::LinesOf(const TElIniEntry& entry) const {
-  const TElIniValue& value = entry.Value;
-  std::string lines;
-  for (std::size_t i = 0; i < value.Lines.size(); ++i)
-    lines += entry.Name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i] + "\r\n";
-  if (value.Kind == ivkNone || value.Kind == ivkMultiString) return lines;
-  const bool bare = entry.Name.empty() || entry.Name.starts_with('#');
-  const bool bit = simple_ && value.Kind == ivkBoolean && value.Text.empty();
-  return (bare ? "" : entry.Name + div_char_) + (bit ? IntToStr(value.Integer) : value.AsText()) + "\r\n";
-}
-
-// A value that has only a number for a name gets that of its new line.
-bool TElIniFile::ComesBack(const TElIniEntry& entry, const std::string& lines) {
-  TElIniEntry read;
-  TStringList split;
-  split.SetText(lines);
-  for (int i = 0; i < split.Count(); ++i) ParseValue(split[i], "#1", read);
-  if (read.Children.size() != 1) return false;
-  const TElIniEntry& one = *read.Children.front();
-  const bool numbered = entry.Name.starts_with('#') && StrToIntDef(entry.Name.substr(1), -1) >= 0;
-  return one.Name == (numbered ? "#1" : entry.Name) && LinesOf(one) == lines;
-}
-
-void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) {
-  const auto remark = [&](const std::string& record) {
-    if (!comment_.empty()) WriteTextLine(stream, comment_ + DataToHexText(record));
-  };
+void TElIniFile::WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const {
   if (!path.empty()) {
     WriteTextLine(stream, "");
-    if (path.find_first_of(";\r\n") != path.npos) remark(KeyRecord(path));
-    stream.WriteAll(HeaderOf(path));
+    WriteTextLine(stream, "[" + path + "]");
   }
   for (const auto& child : key.Children) {
-    if (child->Value.Kind == ivkNone) continue;
-    const std::string lines = LinesOf(*child);
-    if (!ComesBack(*child, lines)) remark(ValueRecord(*child));
-    stream.WriteAll(lines);
+    const std::string& name = child->Name;
+    const TElIniValue& value = child->Value;
+    for (std::size_t i = 0; i < value.Lines.size(); ++i)
+      WriteTextLine(stream, name + "[" + std::to_string(i) + "]" + div_char_ + value.Lines[i]);
+    if (value.Kind == ivkNone || value.Kind == ivkMultiString) continue;
+    const bool bare = name.empty() || name.starts_with('#');
+    const bool bit = simple_ && value.Kind == ivkBoolean && value.Text.empty();
+    WriteTextLine(stream, (bare ? "" : name + div_char_) + (bit ? IntToStr(value.Integer) : value.AsText()));
   }
   for (const auto& child : key.Children)
     if (child->IsKey) WriteTextForm(stream, *child, path.empty() ? child->Name : path + delimiter_ + child->Name);
@@ -282,40 +246,13 @@ void TElIniFile::ParseValue(std::string_view line, const std::string& unnamed, T
   if (element) kept.Lines.push_back(value);
 }
 
-// Answers how many of the lines from `next` on the remark has told: none when it is not one of WriteTextForm's, or when
-// somebody has changed them since.
-int TElIniFile::TakeRecord(std::string_view remark, const TStrings& lines, int next, TElIniEntry*& section) {
-  const auto record = HexTextToData(remark);
-  if (!record) return 0;
-  TElIniEntry told;
-  try {
-    TMemoryStream stream(*record);
-    told.IsKey = stream.ReadValue<std::uint8_t>();
-    told.Name = ReadCounted(stream);
-    if (!told.IsKey) told.Value = ReadValueRecord(stream);
-  } catch (const EReadError&) {
-    return 0;
-  }
-  TStringList written;
-  written.SetText(told.IsKey ? HeaderOf(told.Name) : LinesOf(told));
-  for (int i = 0; i < written.Count(); ++i)
-    if (next + i >= lines.Count() || lines[next + i] != written[i]) return 0;
-  if (told.IsKey)
-    section = Find(delimiter_ + told.Name, true);
-  else if (section && told.Value.Kind != ivkNone)
-    section->ValueNamed(told.Name).Value = std::move(told.Value);
-  return written.Count();
-}
-
 void TElIniFile::ParseText(const std::string& text) {
   TStringList lines;
   lines.SetText(text);
   TElIniEntry* section = &root_;  // null: one that cannot be opened, whose lines are skipped
   for (int number = 1; number <= lines.Count(); ++number) {
     std::string_view line = trim_ ? Trim(lines[number - 1]) : lines[number - 1];
-    if (!comment_.empty() && line.starts_with(comment_)) {
-      number += TakeRecord(line.substr(comment_.size()), lines, number, section);
-    } else if (line.starts_with('[')) {
+    if (line.starts_with('[')) {
       if (const std::size_t remark = line.find(';'); remark != line.npos) line = Trim(line.substr(0, remark));
       if (line.ends_with(']')) line.remove_suffix(1);
       section = Find(delimiter_ + std::string(line.substr(1)), true);
@@ -345,7 +282,8 @@ void TElIniFile::ReadBinaryForm(TStream& stream) {
       section = Find(name.starts_with(delimiter_) ? name : delimiter_ + name, true);
       continue;
     }
-    TElIniValue value = ReadValueRecord(stream);
+    const int kind = stream.ReadValue<std::uint8_t>();
+    TElIniValue value = ValueOfPayload(kind, ReadCounted(stream));
     if (section && value.Kind != ivkNone) section->ValueNamed(name).Value = std::move(value);
   }
 }

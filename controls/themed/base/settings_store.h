@@ -146,12 +146,9 @@ class TElIniFile : public TComponent {
   void ReadForm(const std::string& bytes);
   void ParseText(const std::string& text);
   void ParseValue(std::string_view line, const std::string& unnamed, TElIniEntry& section);
-  int TakeRecord(std::string_view remark, const TStrings& lines, int next, TElIniEntry*& section);
   void ReadBinaryForm(TStream& stream);
   std::string WrittenForm();
-  std::string LinesOf(const TElIniEntry& entry) const;
-  bool ComesBack(const TElIniEntry& entry, const std::string& lines);
-  void WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path);
+  void WriteTextForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
   void WriteBinaryForm(TStream& stream, const TElIniEntry& key, const std::string& path) const;
 
   TElIniEntry root_;

@@ -155,37 +155,6 @@ TEST_F(SettingsStore, ATextStaysTheTextThatItWas) {
   EXPECT_EQ(Saved(store).find("Automatically"), std::string::npos) << "without a sign for remarks it would be a value";
 }
 
-TEST_F(SettingsStore, WhatTheTextFormCannotSayComesBack) {
-  const std::string words[] = {"hay; oats", "two\r\nlines\n", ";",      "a=b",       "[a",
-                               "x[0]",      "#tag",           "a\nb=c", "say \"a;b", "\nz"};
-  for (const bool trims : {false, true}) {
-    store.Clear(), store.SetTrimSpaces(trims);
-    for (const std::string& key : words)
-      for (const std::string& name : words)
-        for (const std::string& value : words) store.WriteString(key, name + "|" + value, value);
-    lines.Clear(), store.WriteMultiString("", "none", lines);
-    lines.Add("a;b"), lines.Add("c\nd"), store.WriteMultiString("", "more", lines);
-    store.WriteFloat("", "nan", trims ? NAN : -NAN), store.WriteString("", "", " nameless ");
-    const std::string saved = Saved(store);
-    for (int round = 0; round < 2; ++round) Load(store, Saved(store));
-    EXPECT_TRUE(Saved(store) == saved);
-    for (const std::string& key : words)
-      for (const std::string& name : words)
-        for (const std::string& value : words)
-          EXPECT_TRUE(store.ReadString(key, name + "|" + value, "none", text) && text == value) << key << name << value;
-    EXPECT_TRUE(store.ReadMultiString("", "none", lines) && lines.Count() == 0);
-    EXPECT_TRUE(store.ReadMultiString("", "more", lines) && lines.Count() == 2 && lines[1] == "c\nd");
-    EXPECT_TRUE(store.GetValueType("", "nan") == ivkFloat && store.ReadString("", "", "none", text));
-    EXPECT_EQ(text, " nameless ");
-  }
-  store.Clear(), store.SetWarningMessage(""), store.WriteString("", "note", "hay; oats");
-  std::string changed = Saved(store);
-  EXPECT_TRUE(changed.starts_with(";454C ") && changed.ends_with(" \r\nnote=hay; oats\r\n"));
-  changed.replace(changed.find("hay"), 3, "straw");
-  Load(store, changed);
-  EXPECT_TRUE(store.ReadString("", "note", "none", text) && text == "straw") << "a person's change holds";
-}
-
 TEST_F(SettingsStore, TellsAKindFromItsText) {
   const std::pair<const char*, TElIniValueKind> values[] = {{"42", ivkInteger},        {"-3", ivkInteger},
                                                             {"$FF", ivkInteger},       {"0x1F", ivkInteger},

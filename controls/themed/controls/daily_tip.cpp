@@ -27,10 +27,8 @@ PUBLISHED(TElDailyTipDialog) {
 }
 
 PUBLISHED(TElDailyTipForm) {
-  COMPONENT(NextTimeCB);
-  COMPONENT(TipText);
-  COMPONENT(TipNumLabel);
-  HANDLER(NextBtnClick);
+  COMPONENTS(NextTimeCB, TipText, TipNumLabel);
+  HANDLERS(NextBtnClick);
 }
 
 TElDailyTipDialog::TElDailyTipDialog(TComponent* owner) : TComponent(owner) {}

@@ -175,10 +175,7 @@ class TFormWithHandlers : public TForm {
   void Other(TObject*) { log += "other "; }
   std::string log;
 };
-PUBLISHED(TFormWithHandlers) {
-  HANDLER(Shared);
-  HANDLER(Other);
-}
+PUBLISHED(TFormWithHandlers) { HANDLERS(Shared, Other); }
 
 TEST_F(ThemedMenus, ADescribedHandlerThatIsTheActionsCountsAsLinked) {
   TFormWithHandlers own;
@@ -422,29 +419,20 @@ TEST_F(ThemedMenus, TheBarShowsItsFormsMenu) {
   EXPECT_EQ(bar.EntryRect(0).Right, 398);
 }
 
-TEST_F(ThemedMenus, TheBarGoesOnWithOneTapAndLeavesArrowsToSubmenus) {
-  TTestClock clock;
+TEST_F(ThemedMenus, TheBarGoesOnWithOnePressAndLeavesArrowsToSubmenus) {
   auto& bar = Get<TMainMenuBar>("Bar");
   Item("Edit").Add(u"Cut");
   Item("Save").Add(u"Copy", Note("copy"));
-  const auto tap = [&](bool moves) {
-    const TRect edit = bar.EntryRect(1);
-    const TPoint at = bar.ClientToScreen({edit.Left + 9, 9});
-    if (moves) return MoveMouse(at), ClickMouse();
-    MouseInput(*TWindow::Of(*form), ikMouseDown, at - form->BoundsRect().TopLeft(), at, mbLeft, {ssLeft});
-  };
-  for (const bool moves : {false, true}) {
-    AnswerMenu([&](TPopupMenu&) { tap(moves); });
-    AnswerMenu([&](TPopupMenu& menu) {
-      EXPECT_TRUE(bar.AccessibleItem(1).Selected);
-      if (moves) ClickMouse();
-      EXPECT_TRUE(menu.IsOpen()) << "the press may come a little later than the movement";
-      clock.Advance(TMetrics::DoubleClickTime);
-      tap(true);
-      EXPECT_FALSE(menu.IsOpen());
-    });
-    Click(bar, 10, 10), Settle();
-  }
+  const TPoint edit = bar.ClientToScreen(bar.EntryRect(1).TopLeft() + TPoint{9, 9});
+  AnswerMenu([&](TPopupMenu&) {  // the mouse of a finger has not moved there before
+    MouseInput(*TWindow::Of(*form), ikMouseDown, edit - form->BoundsRect().TopLeft(), edit, mbLeft, {ssLeft});
+  });
+  AnswerMenu([&](TPopupMenu& menu) {
+    EXPECT_TRUE(bar.AccessibleItem(1).Selected);
+    MoveMouse(edit), ClickMouse();
+    EXPECT_FALSE(menu.IsOpen());
+  });
+  Click(bar, 10, 10), Settle();
   AnswerMenu([](TPopupMenu&) {
     TypeKey(VK_DOWN), TypeKey(VK_RIGHT), TypeKey(VK_LEFT), TypeKey(VK_RIGHT), TypeKey(VK_RETURN);
   });

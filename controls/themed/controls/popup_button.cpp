@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "platform/ui/application.h"
-#include "platform/ui/refusal.h"
 
 using namespace themed;
 
@@ -236,8 +235,6 @@ void TCustomElPopupButton::LetGo() {
 void TCustomElPopupButton::DoClick(bool arrow) {
   TBusy busy(this);
   if (TCustomForm* form = ParentForm(this)) {
-    const bool accepts = !arrow && !cancel_ && (default_ || modal_result_ == mrOk || modal_result_ == mrYes);
-    if (accepts && ReturnToRefusal(*form)) return;
     form->SetModalResult(modal_result_);
   }
   Play(arrow ? arrow_sound_ : click_sound_);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/data/dataset.h"
+
+// Calls `work` on each row that the table shows, once, also when that deletes it or moves it to another place.
+template <class F>
+void ForEachRow(TDataSet& table, F work) {
+  std::vector<TBookmark> rows;
+  for (table.First(); !table.Eof(); table.Next()) rows.push_back(table.Bookmark());
+  for (const TBookmark& row : rows) {
+    table.GotoBookmark(row);
+    work();
+  }
+}
+
+inline int NumberOf(const TDataSet& row, const char* field) {
+  return static_cast<int>(row.FieldByName(field).AsInteger());
+}
+
+// Writes into the current row what differs between `before` and `after`, in all but its own number and its use counter.
+// False: another copy of the program has changed the same to something else; `before` is then what it has written.
+bool WriteChanges(TDataSet& row, TVariants& before, const TVariants& after);
+
+// What a row consists of besides its own number and its use counter: "UserNum;Date;ShowNum".
+std::string FieldsOf(const TDataSet& row);
