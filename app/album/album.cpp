@@ -149,6 +149,11 @@ void TPhotoAlbumForm::SaveRow() {
   for (const std::string& old : std::exchange(unwanted_, {})) DeleteUnusedPicture(old);
 }
 
+void TPhotoAlbumForm::CancelRow() {
+  unwanted_.clear();
+  inherited::CancelRow();
+}
+
 void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
   const std::string photo = DataModule1->PhotoTablePhoto->AsString();
   if (!AskToDelete(IsInPictureDir(photo) ? txDeletePicture : txDelete)) return;

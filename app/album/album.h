@@ -48,6 +48,7 @@ class TPhotoAlbumForm : public TWritingForm {
   friend void ShowPhotoAlbum();
   TwwDBRichEdit& TextEdit() override { return *wwDBRichEdit1; }
   void SaveRow() override;
+  void CancelRow() override;
   void ShowPhoto(bool full_size);
   void FitPicture();
 

@@ -150,6 +150,19 @@ TEST_F(Album, AReplacedFileGoesOnlyWhenTheRowIsStored) {
   }
 }
 
+TEST_F(Album, AnAnswerIsForgottenWithItsEdit) {
+  Add("old.bmp");
+  for (const int answer : {mbYes, mbNo}) {
+    Click(*Form().EditBtn);
+    ExpectMessage(txDeleteOldPicture, static_cast<TMsgButton>(answer));
+    Pick("other.bmp", clBlue);
+    if (answer == mbYes) ExpectMessage(txSaveChanges, mbNo);
+    Click(answer == mbYes ? *Form().CancelBtn : *Form().SaveBtn);
+  }
+  EXPECT_GT(Shown(clBlue), 0);
+  EXPECT_TRUE(Kept("old.bmp")) << "the last answer was No";
+}
+
 TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   Add("a.bmp", "Star", clBlue);
   Click(*Form().NewBtn);

@@ -131,7 +131,18 @@ class TBook : public TComponent {
   void NewVisit(TDateTime date, int show_num);  // of the current user
   void ChangeVisit();                           // the current one, on its current result
   bool EditingVisit() const { return editing_visit_; }
+  bool EditingNewVisit() const { return editing_visit_ && new_visit_; }
   bool HasVisit(TDateTime date);  // the current user has one on that day; nothing moves
+  bool HasShow(int show_num);     // the list has it
+
+  // What was stored of the visit when it was opened: SaveVisit stores only what differs from it. A visit that is put
+  // aside takes this along, or its old rows would be written over those of another copy of the program.
+  using TRows = std::map<int, TVariants>;  // by their AutoInc; FieldsOf names the values (rows.h)
+  struct TStoredVisit {
+    TVariants Visit;
+    TRows Results, Costs;
+  };
+  TStoredVisit VisitBefore;
 
   // Posts what is still being edited in the three, and stores what was changed in one transaction, use counters
   // included. The visit is then the current one, on the result that was current here. After an error it is still being
@@ -272,7 +283,6 @@ class TBook : public TComponent {
   [[noreturn]] void RaiseBusy() const;
   [[noreturn]] void RaiseNotWritten() const;
 
-  using TRows = std::map<int, TVariants>;  // stored rows by their AutoInc
   void StartVisit(const TVariants& values, bool is_new);
   void CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before);
   int StoreVisit(TUseChanges& uses);  // answers the number of its current result
@@ -292,6 +302,4 @@ class TBook : public TComponent {
   int quiet_ = 0;                                // rows move by themselves: nobody changes the user or the visit
   std::map<TmeEngineTable*, int> old_versions_;  // of tables that are being upgraded
   bool editing_visit_ = false, new_visit_ = false;
-  TVariants visit_before_;  // the stored rows of the visit being written, as they were
-  TRows results_before_, costs_before_;
 };

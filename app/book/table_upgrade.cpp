@@ -146,15 +146,18 @@ void TBook::InsertDefaultRows() {
 }
 
 // Older versions kept the costs of a visit or a user that was deleted. No window shows them, but the year's sums do,
-// and the next visit on that day would have them.
+// and the next visit on that day would have them. After a repair nobody knows which visits were deleted and which are
+// lost: then only the costs of users who are gone are deleted.
 void TBook::DeleteLeftovers() {
+  const bool repaired = FileExists(RepairMark());
   for (TmeEngineTable* table : {UserShowTable, ResultsTable, UserCostsTable}) table->CancelRange();
   ForEachRow(*UserCostsTable, [&] {
     const TVariants visit = UserCostsTable->FieldValues("UserNum;Date");
     const bool stays = UserShowTable->FindKey(visit)
                            ? UserShowTableShowNum->Value() == UserCostsTable->FieldByName("ShowNum").Value()
                            : ResultsTable->FindKey(visit);
-    if (!stays) UserCostsTable->Delete();
+    const bool may_be_lost = repaired && !UserTable->Lookup("UserNum", {visit[0]}, "User").empty();
+    if (!stays && !may_be_lost) UserCostsTable->Delete();
   });
 }
 

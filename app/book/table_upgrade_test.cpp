@@ -359,12 +359,13 @@ TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
   EXPECT_EQ(book->Used(*book->CostCategoriesTable, 2), 1);
 }
 
-// Nor does a rider come back with her costs where something else was damaged at that time.
+// Nor does a rider come back with her costs where something else was damaged at that time. But the visit of somebody
+// who is there may be what was lost, so its cost stays.
 TEST_F(TTableUpgradeTest, CostsOfADeletedRiderGoAlsoAfterARepair) {
   MakeUsers(3);
   MakeResults(3, 1);
   MakeVisits();
-  MakeCosts({Cost(1, day, 1), Cost(2, day, 1)});
+  MakeCosts({Cost(1, day, 1), Cost(1, TVariant::OfDate(EncodeDate(2002, 5, 1)), 1), Cost(2, day, 1)});
   {
     const TOwned<TEngineTable> users(new TEngineTable(nullptr));
     users->SetDatabaseName("Old");
@@ -383,7 +384,7 @@ TEST_F(TTableUpgradeTest, CostsOfADeletedRiderGoAlsoAfterARepair) {
     book->RepairAllTables();
     EXPECT_EQ(book->UserTable->RecordCount(), 1) << repairs;
     book->UserCostsTable->CancelRange();
-    EXPECT_EQ(book->UserCostsTable->RecordCount(), 1) << repairs;
+    EXPECT_EQ(book->UserCostsTable->RecordCount(), 2) << repairs;
   }
 }
 

@@ -29,15 +29,20 @@ bool TBook::HasVisit(TDateTime date) {
   return !UserShowTable->Lookup("UserNum;Date", {UserNum(), TVariant::OfDate(DateOf(date))}, "ShowNum").empty();
 }
 
+bool TBook::HasShow(int show_num) {
+  ShowTable->CancelRange();
+  const bool listed = ShowTable->FindKey({show_num});
+  LimitToVisit();
+  return listed;
+}
+
 void TBook::StartVisit(const TVariants& values, bool is_new) {
   for (TMemoryDataSet* table : {VisitTable, VisitResultsTable, VisitCostsTable}) Clear(*table);
-  results_before_.clear();
-  costs_before_.clear();
   VisitTable->Append();
   VisitTable->SetFieldValues(FieldsOf(*UserShowTable), values);
   VisitTable->Post();
   VisitTable->Edit();
-  visit_before_ = values;
+  VisitBefore = {values, {}, {}};
   new_visit_ = is_new;
   editing_visit_ = true;
 }
@@ -50,8 +55,8 @@ void TBook::ChangeVisit() {
   const TVariant result = ResultsTableAutoInc->Value();
   Reread(*UserShowTable);
   StartVisit(UserShowTable->FieldValues(FieldsOf(*UserShowTable)), false);
-  CopyRows(*ResultsTable, *VisitResultsTable, results_before_);
-  CopyRows(*UserCostsTable, *VisitCostsTable, costs_before_);
+  CopyRows(*ResultsTable, *VisitResultsTable, VisitBefore.Results);
+  CopyRows(*UserCostsTable, *VisitCostsTable, VisitBefore.Costs);
   VisitResultsTable->Locate("StoredNum", {result});
 }
 
@@ -133,10 +138,10 @@ int TBook::StoreVisit(TUseChanges& uses) {
       new_visit_ = true;  // when it is saved again
       throw EBookGone(LoadStr(txVisitGoneButWritten));
     }
-    StoreChanges(*UserShowTable, visit_before_, visit, uses);
+    StoreChanges(*UserShowTable, VisitBefore.Visit, visit, uses);
   }
-  const int result = StoreRows(*VisitResultsTable, *ResultsTable, results_before_, uses);
-  StoreRows(*VisitCostsTable, *UserCostsTable, costs_before_, uses);
+  const int result = StoreRows(*VisitResultsTable, *ResultsTable, VisitBefore.Results, uses);
+  StoreRows(*VisitCostsTable, *UserCostsTable, VisitBefore.Costs, uses);
   return result;
 }
 

@@ -120,7 +120,8 @@ void TWritingForm::FormClose(TObject*, TCloseAction& action) {
 
 void TWritingForm::WriteUnsaved(TMemIniFile& rows) {
   if (!Writing() || !Changed()) return;
-  if (Rows().State() == dsEdit) WriteRow(rows, "Before", Rows(), [](const TField& field) { return field.OldValue(); });
+  if (Rows().State() == dsEdit)  // the old text is gone when another copy of the program has written the row meanwhile
+    Quietly([&] { WriteRow(rows, "Before", Rows(), [](const TField& field) { return field.OldValue(); }); });
   WriteRow(rows, "After", Rows(), [](const TField& field) { return field.Value(); });
 }
 

@@ -35,8 +35,8 @@ class TWritingForm : public TForm {
   void TextKeyPress(TObject*, char& key);  // drops Escape, which would take back all that was written
 
   bool Writing() const;
-  void CancelRow();  // gives up what is being written, without a question
-  void PutAside();   // what is being written waits until the window is opened again; raises EFileError
+  virtual void CancelRow();  // gives up what is being written, without a question
+  void PutAside();           // what is being written waits until the window is opened again; raises EFileError
 
  protected:
   virtual TwwDBRichEdit& TextEdit() = 0;  // in which the rider writes

@@ -35,7 +35,8 @@ TUnsavedWork::TUnsavedWork(const std::string& window)
 
 bool TUnsavedWork::TakeUp(TMemIniFile& rows) {
   for (const std::string& name : FilesNamed(begin_))
-    if ((file_ = Hold(name))) return rows.SetText(ReadFile(name)), true;
+    if (ExtractFileExt(name) != ".new" && (file_ = Hold(name)))  // that one was being written when the power failed
+      return rows.SetText(ReadFile(name)), true;
   return false;
 }
 

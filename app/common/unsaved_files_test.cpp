@@ -1,5 +1,6 @@
 #include "app/common/unsaved_files.h"
 
+#include "app/common/settings.h"
 #include "app/common/writing_testing.h"
 
 namespace {
@@ -39,6 +40,9 @@ TEST_F(UnsavedWork, WaitsForItsRiderFromTheHalfMinuteOn) {
   EXPECT_EQ(TakeUp(again), "Star won");
   again.Forget();
   EXPECT_TRUE(UnsavedFiles().empty());
+
+  WriteFile(DataDir + "Unsaved-1-Window-1.0123abcd.new", "[Page]\r\nText=St");  // the power failed
+  EXPECT_EQ(Waiting(), "nothing");
 }
 
 }  // namespace

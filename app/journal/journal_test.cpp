@@ -103,7 +103,11 @@ TEST_F(Journal, EntriesStandInTheOrderOfTheirDates) {
   TypeKey(VK_RETURN);
   EXPECT_EQ(Page(), "6/20/2025 last");
   TypeKey(VK_DOWN, {ssAlt});
-  TypeText("6/2/2025\r");
+  TypeText("7");
+  EXPECT_EQ(Page(), "6/20/2025 last") << "its dates are no text";
+  TypeKey(VK_UP);
+  TypeKey(VK_UP);
+  TypeKey(VK_RETURN);
   EXPECT_EQ(Page(), "6/2/2025 first");
   for (int i = 0; i < 2; ++i) Click(*JournalForm->NextBtn);
   ExpectMessage(txDelete, mbNo);
@@ -335,6 +339,24 @@ TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
   AnswerDate(15);
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(Stored(), "1 14 theirs;1 15 Starlets;");
+}
+
+TEST_F(Journal, WhatIsWrittenWaitsAlsoWhenAnotherCopySavesThePageMeanwhile) {
+  Write(14, "Star");
+  Click(*JournalForm->EditBtn);
+  TypeText("let");
+  {
+    const auto other = Other();
+    other->Edit();
+    other->FieldByName("Memo").SetAsString("theirs");
+    other->Post();
+  }
+  EndSession();
+  ComeBack();
+  ExpectMessage(txDateInJournal);
+  AnswerDate(15);
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(Stored(), "1 14 theirs;1 15 Starlet;");
 }
 
 TEST_F(Journal, AnUnsavedEntryIsDeletedWithItsRider) {

@@ -54,9 +54,10 @@ TListOrder::~TListOrder() {
 namespace {
 
 template <class T>
-void OpenEditor() {
+int OpenEditor() {
   const TOwned<T> form(New<T>(nullptr));
   form->ShowModal();
+  return form->Added();
 }
 
 // Stores the list's row, which is being written, under that name.
@@ -71,15 +72,16 @@ void PostName(TmeEngineTable& list, const std::string& name) {
 
 }  // namespace
 
-void TCostCategoriesForm::EditCostCategories() { OpenEditor<TCostCategoriesForm>(); }
-void TJudgeForm::EditJudges() { OpenEditor<TJudgeForm>(); }
-void TDudidForm::EditHorses() { OpenEditor<TDudidForm>(); }
-void TClassForm::EditClasses() { OpenEditor<TClassForm>(); }
-void TPointSystemForm::EditPointSystems() { OpenEditor<TPointSystemForm>(); }
+int TCostCategoriesForm::EditCostCategories() { return OpenEditor<TCostCategoriesForm>(); }
+int TJudgeForm::EditJudges() { return OpenEditor<TJudgeForm>(); }
+int TDudidForm::EditHorses() { return OpenEditor<TDudidForm>(); }
+int TClassForm::EditClasses() { return OpenEditor<TClassForm>(); }
+int TPointSystemForm::EditPointSystems() { return OpenEditor<TPointSystemForm>(); }
 
-void TShowForm::EditShowNames() {
-  OpenEditor<TShowForm>();
+int TShowForm::EditShowNames() {
+  const int added = OpenEditor<TShowForm>();
   DataModule1->UserShowDataSourceDataChange(nullptr, nullptr);
+  return added;
 }
 
 TmeEngineTable& TListEditorForm::Table() const { return dynamic_cast<TmeEngineTable&>(*DataSource1->DataSet()); }
@@ -189,7 +191,9 @@ void TListEditorForm::DataSetPost1Execute(TObject*) {
       return NameEdit->SetFocus();
     }
     if (!CheckRow()) return;
+    const bool is_new = Table().State() == dsInsert;
     PostName(Table(), name);
+    if (is_new) added_ = static_cast<int>(Table().Fields()[1]->AsInteger());
     ShowRows();
   } catch (const EDatabaseError& error) {
     const auto* engine = dynamic_cast<const EEngineError*>(&error);
@@ -257,10 +261,8 @@ bool ShowWithLists(TForm& dialog) {
   return dialog.ShowModal() == mrOk;
 }
 
-void EditNames(TwwDBLookupCombo& field, void (*editor)()) {
-  const int names = field.LookupTable()->RecordCount();
-  editor();
-  if (field.LookupTable()->RecordCount() > names) ChooseCurrentName(field);
+void EditNames(TwwDBLookupCombo& field, int (*editor)()) {
+  if (const int added = editor()) field.Field()->SetAsInteger(added);
   field.SetFocus();
 }
 

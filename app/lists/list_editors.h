@@ -29,7 +29,8 @@ class TListOrder {
 };
 
 // The editors of the lists that all users share. A name can be deleted while nothing refers to it. Each opens with the
-// function of its class, which returns when the editor is closed; the list then stands at the row chosen last.
+// function of its class, which returns when the editor is closed: with the number of the name that was added last, or
+// 0. The list then stands at the row chosen last.
 //
 // All work alike: this class does it, on the table behind DataSource1, which is in the order of its names meanwhile.
 // The descendants publish the grid, the name's edit and its label under names of their own.
@@ -64,6 +65,8 @@ class TListEditorForm : public TForm {
   void DataSetCancel1Execute(TObject*);
   void DataSource1StateChange(TObject*);
 
+  int Added() const { return added_; }  // the number of the name that was added last; 0: none was
+
  protected:
   virtual int RowsInGrid() const { return 14; }  // beyond them it has a scroll bar
   virtual bool CheckRow() { return true; }       // false: the user has been told what is wrong
@@ -76,34 +79,35 @@ class TListEditorForm : public TForm {
   void FocusList();
 
   std::optional<TListOrder> by_name_;
+  int added_ = 0;
 };
 
 class TCostCategoriesForm : public TListEditorForm {
   CLASS_OF(TCostCategoriesForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditCostCategories();
+  static int EditCostCategories();
 };
 
 class TJudgeForm : public TListEditorForm {
   CLASS_OF(TJudgeForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditJudges();
+  static int EditJudges();
 };
 
 class TDudidForm : public TListEditorForm {
   CLASS_OF(TDudidForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditHorses();
+  static int EditHorses();
 };
 
 class TClassForm : public TListEditorForm {
   CLASS_OF(TClassForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditClasses();
+  static int EditClasses();
 };
 
 // Lists all shows while it is open. Afterwards Shows is limited to the show of the current visit again.
@@ -111,7 +115,7 @@ class TShowForm : public TListEditorForm {
   CLASS_OF(TShowForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditShowNames();
+  static int EditShowNames();
 };
 
 // With the points that each place from 1 to 8 gets; they never rise from one place to the next.
@@ -119,7 +123,7 @@ class TPointSystemForm : public TListEditorForm {
   CLASS_OF(TPointSystemForm, TListEditorForm)
  public:
   using TListEditorForm::TListEditorForm;
-  static void EditPointSystems();
+  static int EditPointSystems();
 
   TwwDBSpinEdit& PlaceEdit(int place) const;  // Place1Edit to Place8Edit
 
@@ -137,7 +141,7 @@ bool ShowWithLists(TForm& dialog);
 // --- Beside a field that looks a name up in one of the lists ---------------------------------------------------------
 
 // Opens the editor of the field's list. A name that is added there is then chosen in the field.
-void EditNames(TwwDBLookupCombo& field, void (*editor)());
+void EditNames(TwwDBLookupCombo& field, int (*editor)());
 
 // Called by the Ok of the dialog. Where a name was typed that is not in its list, the user is asked whether to add it:
 // Yes adds and chooses it, No leads back to the field and returns false.

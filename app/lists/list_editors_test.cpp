@@ -16,7 +16,7 @@ struct ListEditors : TProgramTest {
 
   // Opens an editor, works in it and leaves it.
   template <class T>
-  static void In(void (*open)(), const std::function<void(T&)>& work) {
+  static void In(int (*open)(), const std::function<void(T&)>& work) {
     AnswerModal([&](TCustomForm& form) {
       Settle();
       work(dynamic_cast<T&>(form));
@@ -46,7 +46,7 @@ struct ListEditors : TProgramTest {
 // All six in the same way: New, Change and Delete with the keyboard.
 TEST_F(ListEditors, WorkAlike) {
   const struct {
-    void (*open)();
+    int (*open)();
     TmeEngineTable* table;
     const char* title;
   } editors[] = {{TCostCategoriesForm::EditCostCategories, DataModule1->CostCategoriesTable, "Cost Categories"},
@@ -178,7 +178,7 @@ TEST_F(ListEditors, KeepTheProgramsOwnRows) {
 }
 
 TEST_F(ListEditors, ScrollOnlyWhenTheyMust) {
-  const auto check = [](void (*open)(), int fit) {
+  const auto check = [](int (*open)(), int fit) {
     for (const int rows : {fit, fit + 1})
       In<TListEditorForm>(open, [&](TListEditorForm& form) {
         TDataSet& list = *form.DataSource1->DataSet();

@@ -149,6 +149,10 @@ TEST_F(ClassResult, NewNamesCanBeChosen) {
       Click(*list.NewBtn);
       TypeText("Keyhole");
       Click(*list.OkBtn);
+      DataModule1->ClassTable->Locate("Class", {"Poles"});
+      Click(*list.EditBtn);
+      TypeText("Pole Bending");
+      Click(*list.OkBtn);
       Click(*list.ExitBtn);
     });
     Click(*form.NewClassBtn);

@@ -84,7 +84,7 @@ void TEditShowForm::Edit(const std::string& show, TUnsavedWork& unsaved, bool ch
   const TOwned<TEditShowForm> form(New<TEditShowForm>(nullptr));
   form->rows_changed_ = changed;
   unsaved.OnWrite = [&](TMemIniFile& rows) {
-    if (form->Changed()) WriteVisit(rows, show);
+    if (form->Changed()) WriteVisit(rows, form->ShowTitle->Caption());
   };
   form->ShowTitle->SetCaption(show);
   form->ShowModal();
@@ -105,8 +105,31 @@ bool TEditShowForm::Changed() const {
   return rows_changed_ || DataModule1->VisitTable->Modified();
 }
 
+// Another copy of the program may have taken the day of a new visit, or deleted its show. Both are asked for again.
+bool TEditShowForm::HasDayAndShow() {
+  if (!DataModule1->EditingNewVisit()) return true;
+  TField &date = DataModule1->VisitTable->FieldByName("Date"), &show = DataModule1->VisitTable->FieldByName("ShowNum");
+  if (TDateTime day = date.AsDateTime(); DataModule1->HasVisit(day)) {
+    Tell(txShowOnDate);
+    if (!TGetShowDateForm::PickShowDate(day)) return false;
+    date.SetAsDateTime(day);
+  }
+  if (!DataModule1->HasShow(static_cast<int>(show.AsInteger()))) {
+    Tell(Format(LoadStr(txRowGone), ShowTitle->Caption()));
+    std::string name;
+    int number = 0;
+    if (!TGetShowNameForm::PickShowName(name, number)) return false;
+    show.SetAsInteger(number);
+    ShowTitle->SetCaption(name);
+  }
+  return true;
+}
+
 bool TEditShowForm::Save() {
   if (Results().IsEmpty()) return Tell(txNeedClass), false;
+  if (!ShowResultsForm) throw EBookGone(LoadStr(txUserGone));  // its windows closed when another copy deleted the rider
+  if (!HasDayAndShow()) return false;
+  rows_changed_ = Changed();  // the visit's row is posted below, and counts as unchanged when storing fails
   ShowResultsForm->DataSetPost1Execute(this);
   return true;
 }

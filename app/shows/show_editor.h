@@ -73,6 +73,7 @@ class TEditShowForm : public TForm {
   static void Edit(const std::string& show, TUnsavedWork& unsaved, bool changed = false);
   bool Changed() const;
   bool Save();  // false: the user has been told why not
+  bool HasDayAndShow();
   void EndClass(bool accepted);
   void EndCost(bool accepted);
   void UpdateClassesPanel();

@@ -184,6 +184,21 @@ TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
   Click(*ShowResultsForm->EditBtn);
 }
 
+TEST_F(ShowEditor, AsksAboutAChangeThatCouldNotBeSaved) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}}});
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Click(*form.OneJudgePerClassEdit);
+    DataModule1->UserShowTable->BeforePost = [](TDataSet*) { DatabaseError("The disk is full"); };
+    Click(*form.OkBtn);
+    DataModule1->UserShowTable->BeforePost = {};
+    EXPECT_EQ(TakeErrors(), std::vector<std::string>{"The disk is full"});
+    ExpectMessage(txSaveChanges, mbYes);
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
+  EXPECT_EQ(Visits(), "5/1/2004 1 False");
+}
+
 TEST_F(ShowEditor, StaysOpenWhenItCannotSave) {
   Pick("5/1/2004", 0);
   Answer<TEditShowForm>([](TEditShowForm& form) {

@@ -128,6 +128,9 @@ TEST_F(ShowResults, GoesFromVisitToVisit) {
   TypeKey(VK_UP);
   TypeKey(VK_RETURN);
   EXPECT_EQ(Shown(), "Autumn Cup 5/1/2004");
+  TypeKey(VK_DOWN, {ssAlt});
+  TypeText("9\r");
+  EXPECT_EQ(DateShown(), "5/1/2004") << "the day of the visit, whatever is typed";
   Click(*form.DateSelector, form.DateSelector->Width() - 10, 10);
   const TPoint third = form.DateSelector->ClientToScreen({20, form.DateSelector->Height() + 2 * 18 + 9});
   MoveMouse(third);

@@ -178,6 +178,56 @@ TEST_F(TwoCopies, WhatSheHasChosenAndTheOtherOneDeletesIsNamed) {
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;JudgeNum1"), "Barrels Fox , Poles Fox ");
 }
 
+TEST_F(TwoCopies, AVisitThatWaitedLeavesWhatTheOtherOneHasWritten) {
+  WriteVisit(false, [](TEditShowForm& form) {
+    ExpectMessage(txDelete, mbYes);
+    DataModule1->VisitResultsTable->First();
+    Click(Find(form, "DelClassBtn"));
+    EndWithoutAsking();
+  });
+  EndSession();
+  Meanwhile([](TTestBook& mother) {
+    mother.ChangeVisit();
+    mother.VisitResultsTable->Last();
+    mother.VisitResultsTable->Edit();
+    mother.VisitResultsTable->FieldByName("NumRiders").SetAsInteger(9);
+    mother.VisitResultsTable->Post();
+    mother.SaveVisit();
+    AddThere(mother);
+  });
+  ResumeAsking();
+  Choose("Users", "Anna");
+  Click(*MainForm->ShowBtn);
+  ExpectMessage(Format(LoadStr(txVisitUnsaved), "Spring Fair"));
+  Answer<TEditShowForm>([](TEditShowForm& form) { Click(*form.OkBtn); });
+  Settle();
+  EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;NumRiders"), "Poles 9, Trail 1, Trail 1");
+  EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10");
+}
+
+TEST_F(TwoCopies, ANewVisitWhoseDayAndShowTheOtherOneTakesGetsOthers) {
+  WriteVisit(true, [](TEditShowForm& form) {
+    Meanwhile([](TTestBook& mother) {
+      mother.NewVisit(Day(7, 1), 2);
+      mother.Insert(*mother.VisitResultsTable, Result(1));
+      mother.SaveVisit();
+      mother.ShowTable->CancelRange();
+      mother.ShowTable->Locate("Show", {"County Fair"});
+      mother.DeleteListRow(*mother.ShowTable);
+    });
+    ExpectMessage(txShowOnDate);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });
+    ExpectMessage(Format(LoadStr(txRowGone), "County Fair"));
+    Answer<TGetShowNameForm>([](TGetShowNameForm& dialog) {
+      DataModule1->ShowTable->Locate("Show", {"Autumn Cup"});
+      Click(*dialog.OkBtn);
+    });
+    Click(*form.OkBtn);
+  });
+  EXPECT_EQ(Book(),
+            "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 Spring Fair: Barrels; 7/2/2004 Autumn Cup: Trail; ");
+}
+
 TEST_F(TwoCopies, AFullDiskClosesNoWindow) {
   for (const TWay& way : Ways) {
     SCOPED_TRACE(way.name);

@@ -608,11 +608,16 @@ void TwwDBCustomEdit::EnabledChanged() {
   if (button_) button_->SetEnabled(Enabled());
 }
 
-// The click that brings the focus marks a whole number: else a 2 that is typed over "1" would make 21.
 void TwwDBCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  const bool entered = !Focused();
+  click_enters_ = !Focused();
   inherited::MouseDown(button, shift, x, y);
-  if (entered && Focused() && IsNumber()) SelectAll();
+}
+
+// The click that brings the focus marks a whole number: else a 2 that is typed over "1" would make 21. It does so when
+// the button is let go, since dragging marks a part.
+void TwwDBCustomEdit::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
+  inherited::MouseUp(button, shift, x, y);
+  if (std::exchange(click_enters_, false) && Focused() && IsNumber() && SelLength() == 0) SelectAll();
 }
 
 // --- TwwDBCustomEdit: painting ------------------------------------------------------------------------------
@@ -798,6 +803,7 @@ void TwwDBCustomEdit::DoUndo() {
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
+  if (const std::string reason = WhyNotPasted(Field()); !reason.empty()) return reason;
   for (const char c : pasted)
     if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   std::string whole = EditText();

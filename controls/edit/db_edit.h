@@ -201,6 +201,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void SetEditRect() override;
   void EnabledChanged() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
+  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void PaintBorder(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
@@ -228,7 +229,8 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   TAlignment field_alignment_ = taLeftJustify, unbound_alignment_ = taLeftJustify;
   TwwEditDataType unbound_type_ = wwDefault;
   TwwEditAlignment edit_alignment_ = eaLeftAlignEditing;
-  bool auto_fill_date_ = true, disable_themes_ = false, filling_ = false, invalid_exit_ = false;
+  bool auto_fill_date_ = true, disable_themes_ = false, filling_ = false, invalid_exit_ = false,
+       click_enters_ = false;  // the press that is under way has brought the focus
 };
 
 class TwwDBEdit : public TwwDBCustomEdit {

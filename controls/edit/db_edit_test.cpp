@@ -327,6 +327,44 @@ TEST_F(DbEdit, AmountsMayBeWrittenAsTheyAreShown) {
   EXPECT_EQ(money.Text(), "21");
 }
 
+TEST_F(DbEdit, CellsSideBySideAreNoThousands) {
+  TwwDBEdit &money = Add("Money"), &name = Add("Name");
+  form->Show();
+  for (const auto& [copied, left] : {std::pair("12\t500", "12.50"), {"\t12\t\r\n500", "12"}}) {
+    SetClipboardText(copied);
+    money.SetFocus();
+    money.SelectAll();
+    TypeKey('V', Ctrl);
+    EXPECT_EQ(money.Text(), left) << copied;
+  }
+  SetClipboardText("St\tar");
+  name.SetFocus();
+  name.SelectAll();
+  TypeKey('V', Ctrl);
+  EXPECT_EQ(name.Text(), "St ar");
+}
+
+TEST_F(DbEdit, DraggingOverAPartOfANumberMarksThatPart) {
+  TwwDBEdit& money = Add("Money");
+  form->Show();
+  const auto place_of = [&](int caret) {
+    money.SetSelection(caret, caret);
+    TTextState state;
+    money.TextState(state);
+    return state.CaretRect.Left;
+  };
+  money.SetFocus();
+  const int point = place_of(2), end = place_of(5);
+  for (const auto& [from, to] : {std::pair(point, end), {end, point}}) {
+    Click(button);
+    MoveMouse(money, from, 10);
+    PressMouse();
+    MoveMouse(money, to, 10);
+    ReleaseMouse();
+    EXPECT_EQ(money.SelText(), ".50");
+  }
+}
+
 TEST_F(DbEdit, EscapeTakesBackAnyNumber) {
   TwwDBEdit &place = Add("Place"), &money = Add("Money");
   form->Show();

@@ -69,6 +69,16 @@ TEST_F(GridEditing, WhatAColumnCannotHoldStaysInItsCell) {
   TakeErrors();
 }
 
+TEST_F(GridEditing, CellsSideBySideAreNoThousands) {
+  ClickCell(3, 0);
+  const std::string before = Current("Money");
+  Key(VK_F2);
+  SetClipboardText("1\t250.00");
+  Key('V', {ssCtrl});
+  Key(VK_TAB);
+  EXPECT_EQ(Current("Money"), before);
+}
+
 TEST_F(GridEditing, ATextIsNotLostWhenItsEditorCloses) {
   TypeText("Pairs");
   Key(VK_RETURN);

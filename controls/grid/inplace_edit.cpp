@@ -147,6 +147,8 @@ void TwwInplaceEdit::CharAction(char character) {
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwInplaceEdit::DoPaste() {
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
+    if (const std::string reason = WhyNotPasted(grid_.GetCurrentField()); !reason.empty())
+      return RefuseInput(*this, reason);
     for (const char c : *text)
       if (const std::string reason = WhyNot(c); !reason.empty()) return RefuseInput(*this, reason);
     if (!HasRoomFor(text->size())) return;

@@ -4,7 +4,9 @@
 #include "controls/services/string_routines.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
+#include "platform/core/text.h"
 #include "platform/graphics/rtf.h"
+#include "platform/ui/clipboard.h"
 
 bool IsNumericFieldType(TFieldType type) {
   return type == ftSmallint || type == ftInteger || type == ftWord || type == ftAutoInc || type == ftFloat ||
@@ -50,6 +52,14 @@ std::string WhyNotTyped(const TField& field, char character) {
   const bool number = dynamic_cast<const TNumericField*>(&field) != nullptr;
   if (field.IsValidChar(character) || (number && IsNumberCharacter(character))) return "";
   return number ? "Only a number fits here." : "That character does not fit here.";
+}
+
+// Cells that were copied side by side have a tab between them. Pasted as a blank, it would join two numbers.
+std::string WhyNotPasted(const TField* field) {
+  if (!dynamic_cast<const TNumericField*>(field)) return "";
+  const std::string text(Trim(ClipboardText().value_or("")));
+  const bool several = Trim(text.substr(0, text.find_first_of("\r\n"))).find('\t') != std::string::npos;
+  return several ? "Only one number fits here." : "";
 }
 
 std::string WhyNotLonger(int most) {

@@ -23,6 +23,7 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text);
 bool IsNumberCharacter(char character);
 
 std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
+std::string WhyNotPasted(const TField* field);                 // empty: one value is in the clipboard, or no number
 std::string WhyNotLonger(int most);                            // what is said of more characters
 
 std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is
