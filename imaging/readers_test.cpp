@@ -97,7 +97,7 @@ T Load(std::string bytes) {
   return picture;
 }
 
-const std::string Colors("\xFF\0\0\0\xFF\0\0\0\xFF\xFF\xFF\xFF", 12);  // red, lime, blue, white
+const std::string FourColors("\xFF\0\0\0\xFF\0\0\0\xFF\xFF\xFF\xFF", 12);  // red, lime, blue, white
 
 // --- GIF ---------------------------------------------------------------------------------------------------
 
@@ -139,7 +139,7 @@ TEST(Gif, HeadersPalettesAndExtensions) {
   file.signature = "gif87a";
   file.image_width = 0;
   for (int i = 0; i < 256; ++i) file.global += "\x10\x20\x30";
-  file.local = Colors;
+  file.local = FourColors;
   // A comment with a comma in it, and a delay with a transparent colour.
   file.before = std::string("!\xFE") + Blocks("one, two; three!") + "!\xF9" + Blocks(std::string("\1\5\0\0", 4));
   file.pixels = std::string(20, '\2');
@@ -161,7 +161,7 @@ TEST(Gif, HeadersPalettesAndExtensions) {
 
 TEST(Gif, ClearPartsStayClear) {
   TGif file;
-  file.global = Colors;
+  file.global = FourColors;
   file.before = "!\xF9" + Blocks(std::string("\1\0\0\3", 4));
   file.pixels = std::string(19, '\2') + '\3';
   const auto picture = Load<TGIFGraphic>(file.Bytes());
@@ -173,7 +173,7 @@ TEST(Gif, ClearPartsStayClear) {
 
 TEST(Gif, InterlacedRowsAndPicturesCutOff) {
   TGif file;
-  file.global = Colors + std::string(12, '\x77');
+  file.global = FourColors + std::string(12, '\x77');
   file.interlaced = true;
   for (char row : {0, 1, 2, 3, 4}) file.pixels += std::string(4, row);
   auto picture = Load<TGIFGraphic>(file.Bytes());
@@ -190,7 +190,7 @@ TEST(Gif, InterlacedRowsAndPicturesCutOff) {
 
 // --- LZW ---------------------------------------------------------------------------------------------------
 
-std::string Decoded(TDecoder&& decoder, std::string_view packed, std::size_t room) {
+std::string DecodedText(TDecoder&& decoder, std::string_view packed, std::size_t room) {
   std::vector<std::uint8_t> target(room, '.');
   TDecoder::TSource from(reinterpret_cast<const std::uint8_t*>(packed.data()), packed.size());
   TDecoder::TTarget to(target);
@@ -209,7 +209,7 @@ std::string Codes3(std::initializer_list<int> codes) {
 
 TEST(Lzw, CodesOfAGif) {
   const auto decoded = [](std::initializer_list<int> codes, std::size_t room) {
-    std::string text = Decoded(TGIFLZWDecoder(2), Codes3(codes), room);
+    std::string text = DecodedText(TGIFLZWDecoder(2), Codes3(codes), room);
     for (char& c : text) c = c == '.' ? c : static_cast<char>(c + '0');
     return text;
   };
@@ -219,7 +219,7 @@ TEST(Lzw, CodesOfAGif) {
   EXPECT_EQ(decoded({4, 5, 1, 1}, 2), "..");
   EXPECT_THROW(decoded({4, 1, 7}, 4), Exception);
   EXPECT_THROW(decoded({4, 6}, 4), Exception) << "a string before there is one";
-  EXPECT_THROW(Decoded(TGIFLZWDecoder(12), "abc", 4), Exception);
+  EXPECT_THROW(DecodedText(TGIFLZWDecoder(12), "abc", 4), Exception);
 }
 
 TEST(Lzw, StripOfATiff) {
@@ -238,8 +238,8 @@ TEST(Lzw, StripOfATiff) {
   }
   put(257, 10);
   packed += static_cast<char>(waiting << (8 - bits));
-  EXPECT_EQ(Decoded(TTIFFLZWDecoder(), packed, 300), expected);
-  EXPECT_THROW(Decoded(TTIFFLZWDecoder(), "\x80\x7F\xFF", 3), Exception);
+  EXPECT_EQ(DecodedText(TTIFFLZWDecoder(), packed, 300), expected);
+  EXPECT_THROW(DecodedText(TTIFFLZWDecoder(), "\x80\x7F\xFF", 3), Exception);
 }
 
 // --- JPEG --------------------------------------------------------------------------------------------------
@@ -342,7 +342,7 @@ void LoadDamaged(const std::string& whole, int rounds) {
 
 TEST(Damaged, GifsEndInAnErrorOrAPicture) {
   TGif file;
-  file.global = Colors;
+  file.global = FourColors;
   file.width = 30;
   file.height = 20;
   for (int i = 0; i < 600; ++i) file.pixels += static_cast<char>(i * i % 4);

@@ -14,8 +14,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState Ctrl{ssCtrl}, Alt{ssAlt};
-
 // Two combos, one of them for a field, and a button to leave them for.
 struct Combo : testing::Test {
   TOwned<TForm> form{new TForm(nullptr)};

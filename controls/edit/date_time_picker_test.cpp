@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr TShiftState Ctrl{ssCtrl}, Alt{ssAlt}, WithShift{ssShift};
-
 struct DatePicker : testing::Test {
   TFixedClock clock{EncodeDate(2025, 6, 11) + EncodeTime(9, 15, 0)};
   TOwned<TForm> form{new TForm(nullptr)};
@@ -418,7 +416,7 @@ TEST_F(DatePicker, WritesWhatItShowsWhenItIsLeft) {
   field.SetRequired(true);
   picker.SetFocus();
   Type("5/6/2024");
-  TypeKey(VK_HOME, WithShift);
+  TypeKey(VK_HOME, Shift);
   TypeKey(VK_DELETE);
   EXPECT_EQ(picker.Text(), "05/06/2024");
   table.Post();

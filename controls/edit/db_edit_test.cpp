@@ -18,8 +18,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState Ctrl{ssCtrl};
-
 // A form with an edit for each field of one record, and a button to leave them for.
 struct DbEdit : testing::Test {
   TOwned<TForm> form{new TForm(nullptr)};

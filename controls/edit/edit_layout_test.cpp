@@ -28,12 +28,12 @@ struct EditLayout : testing::Test {
   }
 };
 
-struct TKind {
+struct TFieldKind {
   const char *ClassName, *Settings;
   bool Button;
 };
 
-class FromRightToLeft : public EditLayout, public testing::WithParamInterface<TKind> {};
+class FromRightToLeft : public EditLayout, public testing::WithParamInterface<TFieldKind> {};
 
 TEST_P(FromRightToLeft, TextsBeginAtTheRight) {
   const auto& [class_name, settings, button] = GetParam();
@@ -52,16 +52,15 @@ TEST_P(FromRightToLeft, TextsBeginAtTheRight) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Controls, FromRightToLeft,
-                         testing::Values(TKind{"TwwDBEdit", "Text=Star", false},
-                                         TKind{"TwwDBEdit", "Text=Star BorderStyle=bsNone Frame.Enabled=yes", false},
-                                         TKind{"TwwDBEdit", "Text=Star PasswordChar=42", false},
-                                         TKind{"TwwDBComboBox", "Text=Star", true},
-                                         TKind{"TwwDBSpinEdit", "Value=12", true},
-                                         TKind{"TwwDBDateTimePicker", "", true},
-                                         TKind{"TwwCheckBox", "Caption=Star", false},
-                                         TKind{"TwwRadioGroup", "ShowBorder=no Items=(\"Star\")", false}),
-                         [](auto& one) { return Format("%s%d", one.param.ClassName, static_cast<int>(one.index)); });
+INSTANTIATE_TEST_SUITE_P(
+    Controls, FromRightToLeft,
+    testing::Values(TFieldKind{"TwwDBEdit", "Text=Star", false},
+                    TFieldKind{"TwwDBEdit", "Text=Star BorderStyle=bsNone Frame.Enabled=yes", false},
+                    TFieldKind{"TwwDBEdit", "Text=Star PasswordChar=42", false},
+                    TFieldKind{"TwwDBComboBox", "Text=Star", true}, TFieldKind{"TwwDBSpinEdit", "Value=12", true},
+                    TFieldKind{"TwwDBDateTimePicker", "", true}, TFieldKind{"TwwCheckBox", "Caption=Star", false},
+                    TFieldKind{"TwwRadioGroup", "ShowBorder=no Items=(\"Star\")", false}),
+    [](auto& one) { return Format("%s%d", one.param.ClassName, static_cast<int>(one.index)); });
 
 TEST_F(EditLayout, TheFormsWidenTheButton) {
   for (const auto& [settings, width] : {std::pair{"+field", 15}, {"+combo", 20}}) {

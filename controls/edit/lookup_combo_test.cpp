@@ -14,8 +14,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr TShiftState Alt{ssAlt}, Ctrl{ssCtrl};
-
 // A result that names its horse, and a button to leave the combo for.
 struct Lookup : testing::Test {
   TTestClock clock;

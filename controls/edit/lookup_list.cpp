@@ -28,7 +28,6 @@ PUBLISHED(TwwPopupGrid) {}
 
 namespace {
 
-constexpr int CellMargin = 4;  // of grid cells, both sides together
 constexpr int TextMargin = 2;  // besides, before the first column of an open list
 constexpr int WheelLines = 3;
 
@@ -190,7 +189,7 @@ bool TwwDBLookupList::LocateLookupRecord() {
   for (std::size_t i = 1; i < key_names_.size(); ++i) {
     if (chosen_.Keys[i].empty()) continue;
     names += ';' + key_names_[i];
-    values.push_back(chosen_.Keys[i]);
+    values.emplace_back(chosen_.Keys[i]);
   }
   if (values.size() == 1) return FindKey(chosen_.Keys[0]);
   return link.Active() && LookupTable()->Locate(names, values, {loCaseInsensitive});

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr TShiftState WithShift{ssShift};
-
 struct RadioGroup : testing::Test {
   std::string heard;
   TOwned<TForm> form{new TForm(nullptr)};
@@ -81,9 +79,9 @@ TEST_F(RadioGroup, TabGoesThroughItAsOne) {
   EXPECT_TRUE(Button(1).Focused());
   TypeKey(VK_TAB);
   EXPECT_TRUE(after.Focused());
-  TypeKey(VK_TAB, WithShift);
+  TypeKey(VK_TAB, Shift);
   EXPECT_TRUE(Button(1).Focused());
-  TypeKey(VK_TAB, WithShift);
+  TypeKey(VK_TAB, Shift);
   EXPECT_TRUE(before.Focused());
 }
 

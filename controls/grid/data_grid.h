@@ -295,6 +295,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   void WndProc(TMessage& message) override;
 
  protected:
+  static constexpr int CellMargin = 4;  // beside the text of a cell, both sides together
+
   // --- To override: following the dataset ------------------------------------------------------------------
   virtual void DataLinkActiveChanged(bool active);
   virtual void DataChanged();

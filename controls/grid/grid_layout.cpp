@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int CellMargin = 4;   // beside the text of a cell, both sides together
 constexpr int TitleMargin = 6;  // above and below titles
 constexpr int MostColumns = 16380;
 constexpr int MostLayouts = 3;         // one after the other, when handlers change the columns in the middle of each

@@ -5,8 +5,7 @@
 
 namespace {
 
-constexpr int CellMargin = 4;  // beside the text of a cell, both sides together
-constexpr int Spare = 2;       // pixels that stay free behind the last column
+constexpr int Spare = 2;  // pixels that stay free behind the last column
 
 int Share(int part, int room, int total) { return static_cast<int>(std::int64_t{part} * room / total); }
 

@@ -10,7 +10,6 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
-constexpr TShiftState Ctrl{ssCtrl};
 
 // --- The field ---------------------------------------------------------------------------------------------
 

@@ -12,7 +12,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::SizeIs;
-constexpr TShiftState Ctrl{ssCtrl};
 
 template <class Form>
 void Answer(std::function<void(Form&)> answer) {

@@ -12,9 +12,6 @@ namespace {
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 
-// Where a key of the full-text index has its word.
-constexpr int WordAt = 3, WordEnd = 64;
-
 int Sign(int order) { return (order > 0) - (order < 0); }
 
 }  // namespace

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int WordAt = 3, IdentityAt = 64;
 constexpr int MaxStopWord = 255;
 
 using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
@@ -29,7 +28,7 @@ TKeyBuffer WordKey(int field_no, const std::string& word, const TLocalCursor& cu
   std::string capitals = word.substr(0, MaxTextIndexWord);
   LocaleUpperCase(cursor.LanguageID(), cursor.SortID(), capitals);
   std::memcpy(&key[WordAt], capitals.data(), capitals.size());
-  EncodeInt32Key(&key[IdentityAt], record::Identity(record));
+  EncodeInt32Key(&key[WordEnd], record::Identity(record));
   return key;
 }
 

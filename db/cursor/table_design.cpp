@@ -11,8 +11,6 @@ namespace {
 constexpr int DefaultBlobBlockSize = 512;
 constexpr int TextKeySize = 68;
 
-bool IsSized(EngineFieldType type) { return type == eftString || type == eftBytes || type == eftVarBytes; }
-
 bool IsKnownType(EngineFieldType type) { return (type >= eftString && type <= eftVarBytes) || type == eftInt64; }
 
 std::string TrimmedName(const std::string& name) {

@@ -84,8 +84,6 @@ void AddAllTextWords(TLocalCursor& cursor, TProgress& progress) {
 
 // --- Values in a new type ------------------------------------------------------------------------------------------
 
-bool IsSized(EngineFieldType type) { return type == eftString || type == eftBytes || type == eftVarBytes; }
-
 // Turns a text into the number that it writes, in a type that can hold it.
 EngineFieldType ReadNumber(TValueBuffer& text, int size, char separator) {
   const std::string written = NumberToSQLText(StoredText(text.data(), static_cast<std::size_t>(size)), separator);

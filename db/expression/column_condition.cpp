@@ -3,11 +3,7 @@
 #include "db/values/collation.h"
 #include "db/values/text_helpers.h"
 
-namespace {
-
-bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
-
-}  // namespace
+namespace {}  // namespace
 
 std::optional<TColumnCondition> TColumnCondition::Of(const TExpToken& condition, const TFieldDesc& field,
                                                      const TExpressionContext& context) {

@@ -128,6 +128,8 @@ bool TExpToken::SameNode(const TExpToken& other) const {
   return Kind != etConstant || (IsNull == other.IsNull && data_.substr(0, size) == other.data_.substr(0, size));
 }
 
+bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
+
 bool IsUpperFunction(const TExpToken* node) { return node && node->Kind == etFunction && node->Operator == opUpper; }
 
 bool IsCaseFunctionOfColumn(const TExpToken* node) {

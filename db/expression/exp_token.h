@@ -90,6 +90,7 @@ enum TExpOperator : std::uint8_t {
   opIdentCurrent = 72
 };
 
+constexpr bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
 constexpr bool IsComparison(TExpOperator op) { return op >= opEqual && op <= opLessEqual; }
 constexpr bool IsAggregate(TExpOperator op) { return op >= opSum && op <= opAvg; }
 constexpr bool IsExtract(TExpOperator op) { return op >= opExtractYear && op <= opExtractSecond; }
@@ -224,6 +225,7 @@ class TExpToken {
   int height_ = 1;
 };
 
+bool IsTextConstant(const TExpToken& node);
 bool IsUpperFunction(const TExpToken* node);
 bool IsCaseFunctionOfColumn(const TExpToken* node);  // UPPER or LOWER of one
 bool IsTextSearchFunction(const TExpToken* node);

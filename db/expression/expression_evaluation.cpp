@@ -23,7 +23,7 @@ TExpValue Int32(std::int64_t value) { return {.Type = eftInt32, .Integer = stati
 
 // No tree that parser and type check let pass comes here.
 [[noreturn]] void FailIllegal(const std::string& kind, const std::string& name) {
-  RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, "Internal error: " + kind + " '" + name + "' specified illegally");
+  RaiseSQLError("Internal error: " + kind + " '" + name + "' specified illegally");
 }
 
 // --- Comparisons -------------------------------------------------------------------------------------------
@@ -39,8 +39,6 @@ bool Holds(TExpOperator op, std::partial_ordering order) {
     default: return false;
   }
 }
-
-bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
 
 // Compares exact values: a large int64 has no double of its own.
 std::partial_ordering CompareWithFloat(std::int64_t integer, double value) {

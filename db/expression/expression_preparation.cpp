@@ -41,8 +41,6 @@ void CutWildcards(TExpToken& node, char wildcard) {
   node.CompareLength = static_cast<int>(length);
 }
 
-bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
-
 // Between two midnights lies no date, so that the day before or behind it divides dates as the moment itself does. An
 // index on dates can look for a day.
 void PutMomentOnDay(TExpToken& moment, const TExpToken& date, TExpOperator comparison) {

@@ -201,8 +201,6 @@ bool IsIntegerConstant(const TExpToken& node) {
   return node.Kind == etConstant && node.DataType == eftInt32 && !node.IsNull;
 }
 
-bool IsTextConstant(const TExpToken& node) { return node.Kind == etConstant && node.DataType == eftString; }
-
 // Of a text that is not empty.
 int ShortestSize(const TExpToken& text) { return IsTextConstant(text) && !text.IsParam ? text.DataSize : 2; }
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 bool IsAggregateCall(const TExpToken& node) { return node.Kind == etFunction && IsAggregate(node.Operator); }
 
 }  // namespace
@@ -48,14 +46,14 @@ void TDataQuery::CheckHavingCondition() {
   check.AddFunctionTable = [this](const std::string& table) { return AddFunctionTable(table); };
   check.WrapBooleans = check.ResolveStrings = true;
   CheckExpressionTypes(*HavingCondition, check);
-  if (HavingCondition->DataType != eftBoolean) Fail("HAVING clause must be a boolean expression");
+  if (HavingCondition->DataType != eftBoolean) RaiseSQLError("HAVING clause must be a boolean expression");
 }
 
 void TDataQuery::ReplaceHavingAggregates() {
   ForEachNode(*HavingCondition, [this](TExpToken& node) {
     if (!IsAggregateCall(node)) return;
     const TResultField* const field = FindAggregateColumn(node);
-    if (!field) Fail("Expression in HAVING clause not found in source columns");
+    if (!field) RaiseSQLError("Expression in HAVING clause not found in source columns");
     node.Args.clear();
     node.Kind = etColumn;
     node.Operator = opNone;

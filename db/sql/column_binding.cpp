@@ -9,8 +9,6 @@
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 constexpr const char* ConditionContext = "WHERE or JOIN clause";
 
 // The check of a clause that reads the source tables.
@@ -26,7 +24,7 @@ TExpressionCheck CheckIn(TDataQuery& query, const char* clause) {
 void CheckCondition(TExpToken& condition, TExpressionCheck check) {
   check.WrapBooleans = check.ResolveStrings = true;
   CheckExpressionTypes(condition, check);
-  if (condition.DataType != eftBoolean) Fail("WHERE or JOIN clause must be a boolean expression");
+  if (condition.DataType != eftBoolean) RaiseSQLError("WHERE or JOIN clause must be a boolean expression");
 }
 
 }  // namespace
@@ -37,8 +35,8 @@ void TDataQuery::CheckWhereCondition() {
   TExpressionCheck check = CheckIn(*this, ConditionContext);
   check.ResolveColumn = [this](TExpToken& column) {
     if (!FindSourceTable(column.TableName))
-      Fail("Table correlation name '" + column.TableName +
-           "' referenced in WHERE clause is not defined in the FROM clause");
+      RaiseSQLError("Table correlation name '" + column.TableName +
+                    "' referenced in WHERE clause is not defined in the FROM clause");
     return BindSourceColumn(column);
   };
   CheckCondition(*WhereCondition, std::move(check));
@@ -98,8 +96,8 @@ std::vector<TSourceTable*> TDataQuery::GetReferencedTables(const TExpToken& node
 void TDataQuery::ResolveTargetColumns(bool expand) {
   TSourceTable& target = FirstSourceTable();
   const auto fail = [](const TUpdateField& field) {
-    Fail("Invalid column name '" + field.ColumnName + "' or table correlation name '" + field.CorrelationName +
-         "' specified in table columns");
+    RaiseSQLError("Invalid column name '" + field.ColumnName + "' or table correlation name '" + field.CorrelationName +
+                  "' specified in table columns");
   };
   if (expand && UpdateFields.front().ColumnName == "*") {
     UpdateFields.clear();
@@ -116,7 +114,8 @@ void TDataQuery::ResolveTargetColumns(bool expand) {
     field.FieldNo = field_no;
     field.Type = TColumnType::Of(desc);
   }
-  if (UpdateFields.size() != UpdateValues.size()) Fail("The number of values must match the number of table columns");
+  if (UpdateFields.size() != UpdateValues.size())
+    RaiseSQLError("The number of values must match the number of table columns");
 }
 
 void TDataQuery::ExpandTargetColumns(TSourceTable& table) {
@@ -143,10 +142,12 @@ void TDataQuery::CheckTargetValues(bool with_parameters) {
     if (value.DataType == eftString && IsMomentType(type.Type)) {
       std::uint8_t stored[8] = {};
       if (!TextToDateTimeValue(value.AsText(), type.Type, stored))
-        Fail("Date, time, or timestamp expression expected, instead found '" + value.Text + "' in update values");
+        RaiseSQLError("Date, time, or timestamp expression expected, instead found '" + value.Text +
+                      "' in update values");
       value.SetValue(LoadExpValue(type.Type, type.SubType, type.Scale, stored, sizeof stored));
     } else if (!OperandTypesCompatible(opEqual, type.Type, type.SubType, value.DataType, value.SubType)) {
-      Fail("Type mismatch between column '" + field.Caption + "' and constant '" + value.Text + "' in update values");
+      RaiseSQLError("Type mismatch between column '" + field.Caption + "' and constant '" + value.Text +
+                    "' in update values");
     }
   }
 }

@@ -7,8 +7,6 @@
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 using TFields = std::vector<TFieldDesc>;
 
 TFields::iterator FindField(TFields& fields, std::string_view name) {
@@ -18,7 +16,7 @@ TFields::iterator FindField(TFields& fields, std::string_view name) {
 
 TFields::iterator WantField(TFields& fields, const std::string& name) {
   const auto found = FindField(fields, name);
-  if (found == fields.end()) Fail("Column " + name + " not found");
+  if (found == fields.end()) RaiseSQLError("Column " + name + " not found");
   return found;
 }
 
@@ -52,12 +50,12 @@ TFieldDesc MakeFieldDesc(const TCreateField& field, int number) {
 void SetKeyFields(TIndexDesc& index, const std::vector<std::string>& names, TFields& fields,
                   const std::string& specified) {
   if (names.size() > MaxKeyFields)
-    Fail("Maximum number of columns (" + std::to_string(MaxKeyFields) + ") exceeded, " + specified);
+    RaiseSQLError("Maximum number of columns (" + std::to_string(MaxKeyFields) + ") exceeded, " + specified);
   index.FieldNumbers.fill(0);
   index.FieldCount = 0;
   for (const std::string& name : names) {
     const auto field = FindField(fields, name);
-    if (field == fields.end()) Fail("Invalid field name '" + name + "' " + specified);
+    if (field == fields.end()) RaiseSQLError("Invalid field name '" + name + "' " + specified);
     index.FieldNumbers[index.FieldCount++] = static_cast<std::uint16_t>(field->Number);
   }
 }
@@ -101,7 +99,7 @@ TTableDesign DesignOf(TLocalCursor& cursor) {
 // --- ALTER TABLE ---------------------------------------------------------------------------------------------------
 
 void ApplyColumn(TFields& fields, const TCreateField& column, int& last_number) {
-  if (column.At && *column.At < 1) Fail("AT column position must be greater than or equal to 1");
+  if (column.At && *column.At < 1) RaiseSQLError("AT column position must be greater than or equal to 1");
   const auto insert = [&](TFieldDesc desc) {
     const auto place = static_cast<std::size_t>(column.At.value_or(static_cast<int>(fields.size()) + 1) - 1);
     fields.insert(fields.begin() + static_cast<std::ptrdiff_t>(std::min(place, fields.size())), std::move(desc));
@@ -126,7 +124,7 @@ void ApplyColumn(TFields& fields, const TCreateField& column, int& last_number) 
 void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& context, bool&, bool&) {
   if (cause == dlDuplicateKey)
     RaiseTableError(ENGINE_KEYVIOL, table.GetTableName(), table.GetDatabaseName(), {}, context);
-  if (cause != dlFieldDropped) Fail("Column " + context + " has values that do not fit its new type");
+  if (cause != dlFieldDropped) RaiseSQLError("Column " + context + " has values that do not fit its new type");
 }
 
 void ApplyPrimaryKeys(TTableDesign& design, const std::vector<TCreateIndex>& keys) {
@@ -136,7 +134,7 @@ void ApplyPrimaryKeys(TTableDesign& design, const std::vector<TCreateIndex>& key
       continue;
     }
     if (key.Action == taAdd && design.Primary.FieldCount > 0)
-      Fail("Cannot REDEFINE the primary key using the ADD keyword");
+      RaiseSQLError("Cannot REDEFINE the primary key using the ADD keyword");
     design.Primary = MakeIndexDesc(key, design.Fields);
   }
 }

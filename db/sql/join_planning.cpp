@@ -15,8 +15,6 @@ namespace {
 
 using TSourceTables = std::vector<std::unique_ptr<TSourceTable>>;
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 std::string Quoted(const TSourceTable& table) { return '"' + table.CorrelationName + '"'; }
 
 // --- The tree ------------------------------------------------------------------------------------------------------
@@ -129,7 +127,7 @@ class TJoinPlanning {
 };
 
 [[noreturn]] void FailClause(const TSourceTable& joined) {
-  Fail("Internal join error - JOIN clause expression for table " + Quoted(joined) + " is invalid");
+  RaiseSQLError("Internal join error - JOIN clause expression for table " + Quoted(joined) + " is invalid");
 }
 
 // The table that the condition compares the joined one with; of several the one that was named last.
@@ -144,7 +142,8 @@ TSourceTable& TJoinPlanning::FindJoinPartner(const TJoinExpression& clause) cons
   });
   if (!partner) FailClause(joined);
   if (partner->TableNumber > joined.TableNumber)
-    Fail("Internal join error - table correlation name " + Quoted(*partner) + " in JOIN clause expression is invalid");
+    RaiseSQLError("Internal join error - table correlation name " + Quoted(*partner) +
+                  " in JOIN clause expression is invalid");
   return *partner;
 }
 
@@ -178,8 +177,8 @@ void TJoinPlanning::AttachJoinClause(TJoinExpression& clause) {
 void TJoinPlanning::AttachRightJoin(TJoinExpression& clause, TSourceTable& partner) {
   TSourceTable& joined = *clause.Table;
   if (query_.Kind != skSelect && tree_.FindRoot(partner).TableNumber == 1)
-    Fail("Internal join error - table correlation name " + Quoted(joined) +
-         " cannot be the target of a RIGHT OUTER JOIN");
+    RaiseSQLError("Internal join error - table correlation name " + Quoted(joined) +
+                  " cannot be the target of a RIGHT OUTER JOIN");
   const bool optional = tree_.IsOptional(partner), strict = IsStrict(*clause.Condition, partner);
   if (optional && strict) MakeRequired(partner);
   TSourceTable& root = optional && !strict ? tree_.FindRoot(partner) : partner;
@@ -246,7 +245,7 @@ void TJoinPlanning::AddComparison(TExpTokenPtr condition) {
   const std::vector<TSourceTable*> left = query_.GetReferencedTables(*condition->Left),
                                    right = query_.GetReferencedTables(*condition->Right);
   if (left.size() > 1 || right.size() > 1)
-    Fail(
+    RaiseSQLError(
         "The join condition cannot contain multiple table correlation names in either the left or right operand in "
         "WHERE or JOIN clause");
   if (left.empty() || right.empty() || left == right)

@@ -9,20 +9,19 @@ namespace {
 
 constexpr std::size_t MaxSortColumns = 1024;
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 void CheckCount(std::size_t count, const std::string& clause) {
   if (count > MaxSortColumns)
-    Fail("Maximum number of columns (" + std::to_string(MaxSortColumns) + ") in " + clause + " clause exceeded");
+    RaiseSQLError("Maximum number of columns (" + std::to_string(MaxSortColumns) + ") in " + clause +
+                  " clause exceeded");
 }
 
 [[noreturn]] void FailNumber(int number, const std::string& clause) {
-  Fail("Invalid column number '" + std::to_string(number) + "' specified in " + clause + " clause");
+  RaiseSQLError("Invalid column number '" + std::to_string(number) + "' specified in " + clause + " clause");
 }
 
 [[noreturn]] void FailBlob(const TResultField& column, const std::string& clause) {
   const std::string& name = column.IsExpression ? column.Caption : column.ColumnName;
-  Fail("Invalid BLOB column '" + name + "' specified in " + clause + " clause");
+  RaiseSQLError("Invalid BLOB column '" + name + "' specified in " + clause + " clause");
 }
 
 // A column that the clause names is never found inside an aggregate, which goes by its caption.
@@ -30,8 +29,8 @@ TResultField& Resolve(TDataQuery& query, TGroupByField& field, const std::string
   if (field.ColumnNo == 0 && !field.ColumnName.empty()) {
     const TResultField* const column = query.FindResultColumn(false, field.CorrelationName, field.ColumnName);
     if (!column)
-      Fail("Invalid column name '" + field.ColumnName + "' or table correlation name '" + field.CorrelationName +
-           "' specified in " + clause + " clause");
+      RaiseSQLError("Invalid column name '" + field.ColumnName + "' or table correlation name '" +
+                    field.CorrelationName + "' specified in " + clause + " clause");
     field.ColumnNo = column->ResultFieldNo;
   }
   if (field.ColumnNo < 1 || field.ColumnNo > query.GetColumnCount()) FailNumber(field.ColumnNo, clause);

@@ -4,12 +4,6 @@
 #include "db/sql/local_statement.h"
 #include "platform/core/clock.h"
 
-namespace {
-
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
-}  // namespace
-
 // --- Preparing -----------------------------------------------------------------------------------------------------
 
 void TDataQuery::Prepare() {
@@ -41,7 +35,7 @@ void TDataQuery::PrepareSelect() {
   BuildResultColumns();
   OpenAutoIncTables();
   if (!HasGroupBy) {
-    if (HasHaving()) Fail("A GROUP BY clause must exist in order to use the HAVING clause");
+    if (HasHaving()) RaiseSQLError("A GROUP BY clause must exist in order to use the HAVING clause");
     SingleGroup = HasGroupBy = AllColumnsAggregate();
     CountStarOnly = IsSingleTableCountStar();
   }

@@ -10,11 +10,9 @@ namespace {
 
 constexpr int MaxResultSize = MaxFieldSize + 1;  // a text counts its zero
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 [[noreturn]] void FailColumn(const TResultField& field) {
-  Fail("Invalid column name '" + field.ColumnName + "' or table correlation name '" + field.CorrelationName +
-       "' specified in source columns");
+  RaiseSQLError("Invalid column name '" + field.ColumnName + "' or table correlation name '" + field.CorrelationName +
+                "' specified in source columns");
 }
 
 bool IsStar(const TResultField& field) { return field.ColumnName == "*" && field.Aggregate == akNone; }
@@ -127,7 +125,7 @@ void TDataQuery::ExpandStars() {
       continue;
     }
     if (!at->Caption.empty())
-      Fail("Invalid use of column correlation name '" + at->Caption + "' for '*' specified in source columns");
+      RaiseSQLError("Invalid use of column correlation name '" + at->Caption + "' for '*' specified in source columns");
     TSourceTable* const only = at->CorrelationName.empty() ? nullptr : FindSourceTable(at->CorrelationName);
     if (!only && !at->CorrelationName.empty()) FailColumn(*at);
     ResultFields.erase(at);
@@ -154,7 +152,7 @@ void TDataQuery::TypeResultColumn(TResultField& field) {
     if (field.DefaultCaption) field.Caption = value.ColumnName;
   }
   if ((tree.DataType == eftBytes || tree.DataType == eftVarBytes) && tree.DataSize > MaxFieldSize)
-    Fail("Column expression '" + field.ExpressionText + "' exceeds the maximum allowable field size");
+    RaiseSQLError("Column expression '" + field.ExpressionText + "' exceeds the maximum allowable field size");
   SetColumnTypes(field);
   HasBlobExpression = HasBlobExpression || (field.IsExpression && field.Source.Type == eftBlob);
 }
@@ -173,7 +171,7 @@ void TDataQuery::CompleteResultColumn(TResultField& field) {
 void TDataQuery::BuildResultColumns() {
   ExpandStars();
   if (GetColumnCount() > MaxFields)
-    Fail("Maximum number of columns (" + std::to_string(MaxFields) + ") in result set exceeded");
+    RaiseSQLError("Maximum number of columns (" + std::to_string(MaxFields) + ") in result set exceeded");
   HasBlobExpression = false;
   for (TResultField& field : ResultFields) TypeResultColumn(field);
   int number = 0;
@@ -186,7 +184,7 @@ void TDataQuery::BuildResultColumns() {
   const bool has_aggregate = std::any_of(ResultFields.begin(), ResultFields.end(), is_aggregate);
   const bool may_mix = !IsMaster() && (SubQuery || Statement.MasterQuery().HasGroupBy);
   if (has_aggregate && !AllColumnsAggregate() && !HasGroupBy && !may_mix)
-    Fail("Invalid use of aggregate function(s), the necessary GROUP BY clause is missing");
+    RaiseSQLError("Invalid use of aggregate function(s), the necessary GROUP BY clause is missing");
   if (HasUnion()) CheckUnionColumns();
 }
 
@@ -194,11 +192,12 @@ void TDataQuery::CheckUnionColumns() const {
   const std::string label = UnionAll ? "UNION ALL" : "UNION";
   const std::vector<TResultField>& others = UnionQuery->ResultFields;
   if (others.size() != ResultFields.size())
-    Fail("The number of columns  in the " + label + " query must match the  number of columns in the master query");
+    RaiseSQLError("The number of columns  in the " + label +
+                  " query must match the  number of columns in the master query");
   for (std::size_t i = 0; i < others.size(); ++i)
     if (others[i].Result.Type != ResultFields[i].Result.Type)
-      Fail("Type mismatch between column expression '" + others[i].ExpressionText + "' in the " + label +
-           " query and column expression '" + ResultFields[i].ExpressionText + "' in the master query");
+      RaiseSQLError("Type mismatch between column expression '" + others[i].ExpressionText + "' in the " + label +
+                    " query and column expression '" + ResultFields[i].ExpressionText + "' in the master query");
 }
 
 // --- Columns of the result -----------------------------------------------------------------------------------------

@@ -8,8 +8,6 @@
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
-
 // The transaction of a statement that changes many rows. It commits now and then, so that a long statement does not
 // fill the memory; within a transaction of the caller it does so only when COMMIT INTERVAL asks for it. What is not
 // committed when it ends is rolled back.
@@ -79,9 +77,9 @@ void TDataQuery::WriteTargetValues(TExpressionEvaluator& evaluator, const void* 
       target.SetTableFieldValue(field.FieldNo, record, stored.data());
     } else {
       const bool has_text = StoreValueAs({.Type = eftString, .Size = MaxFieldSize + 1}, value, stored);
-      Fail("Type mismatch between column " + field.ColumnName + " and constant value " +
-           (has_text ? reinterpret_cast<const char*>(stored.data()) : UpdateValues[i].Text) + " in " +
-           std::string(KindName(Kind)) + " statement");
+      RaiseSQLError("Type mismatch between column " + field.ColumnName + " and constant value " +
+                    (has_text ? reinterpret_cast<const char*>(stored.data()) : UpdateValues[i].Text) + " in " +
+                    std::string(KindName(Kind)) + " statement");
     }
   }
 }

@@ -32,8 +32,7 @@ void TDataQuery::RefreshSourceTables() {
 
 void TDataQuery::RefreshAutoIncTables() {
   for (const auto& table : FunctionTables) {
-    if (!table->Cursor)
-      RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, "Illegal use of LASTAUTOINC() or IDENT_CURRENT() functions");
+    if (!table->Cursor) RaiseSQLError("Illegal use of LASTAUTOINC() or IDENT_CURRENT() functions");
     table->Cursor->Refresh();
   }
 }

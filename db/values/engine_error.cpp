@@ -311,6 +311,8 @@ void RaiseTableError(std::uint16_t code, std::string_view table, std::string_vie
   RaiseEngineError(code, std::move(context));
 }
 
+void RaiseSQLError(std::string_view message) { RaiseTableError(ENGINE_SQLPARSE, {}, {}, {}, {}, message); }
+
 std::uint16_t ExceptionErrorCode(const std::exception& error) {
   const auto* engine = dynamic_cast<const EEngineError*>(&error);
   return engine ? engine->ErrorCode : std::uint16_t{ENGINE_OSUNKNOWN};

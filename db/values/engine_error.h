@@ -132,6 +132,7 @@ int GetSocketLastError();
 [[noreturn]] void RaiseTableError(std::uint16_t code, std::string_view table, std::string_view database,
                                   std::string_view field = {}, std::string_view index = {},
                                   std::string_view message = {});
+[[noreturn]] void RaiseSQLError(std::string_view message);  // a statement or filter cannot be understood
 
 // The code of an engine error; ENGINE_OSUNKNOWN for any other exception.
 std::uint16_t ExceptionErrorCode(const std::exception& error);

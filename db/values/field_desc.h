@@ -28,6 +28,9 @@ enum EngineFieldType : std::uint8_t {
   eftInt64 = 18
 };
 
+// Whether a field's Size says how many bytes it has; the other types have a size of their own.
+constexpr bool IsSized(EngineFieldType type) { return type == eftString || type == eftBytes || type == eftVarBytes; }
+
 enum EngineFieldSubType : std::uint8_t {
   estNone = 0,
   estMoney = 21,

@@ -5,8 +5,6 @@
 
 namespace {
 
-std::string_view Trimmed(std::string_view text) { return StrTrimChar(text, ' '); }
-
 // Where the extension of a file name begins; its end when it has none.
 std::size_t ExtensionOf(std::string_view name) {
   const std::size_t dot = name.rfind('.'), folder = name.rfind('\\');
@@ -114,36 +112,36 @@ std::vector<std::string> SplitSpaceSeparated(std::string_view text) {
 // --- Names of tables and files -----------------------------------------------------------------------------
 
 std::string SlashesToBackslashes(std::string_view path) {
-  std::string result(Trimmed(path));
+  std::string result(StrTrimChar(path));
   std::replace(result.begin(), result.end(), '/', '\\');
   return result;
 }
 
 std::string AddTrailingBackslash(std::string_view path) {
-  std::string result(Trimmed(path));
+  std::string result(StrTrimChar(path));
   if (!result.empty() && result.back() != '\\') result += '\\';
   return result;
 }
 
 std::string RemoveTrailingBackslashes(std::string_view path) {
-  return std::string(StrTrimCharRight(Trimmed(path), '\\'));
+  return std::string(StrTrimCharRight(StrTrimChar(path), '\\'));
 }
 
-std::string TrimBackslashes(std::string_view path) { return std::string(StrTrimChar(Trimmed(path), '\\')); }
+std::string TrimBackslashes(std::string_view path) { return std::string(StrTrimChar(StrTrimChar(path), '\\')); }
 
 bool IsPathQualified(std::string_view name) {
-  name = Trimmed(name);
+  name = StrTrimChar(name);
   return name.empty() || name.find_first_of(":\\") != name.npos;
 }
 
 std::string RemoveFileExt(std::string_view name, std::string_view extension) {
-  name = Trimmed(name);
+  name = StrTrimChar(name);
   const std::size_t end = ExtensionOf(name);
   return std::string(extension.empty() || SameText(name.substr(end), extension) ? name.substr(0, end) : name);
 }
 
 std::string ExtractBareFileName(std::string_view path, std::string_view extension) {
-  path = Trimmed(path);
+  path = StrTrimChar(path);
   return RemoveFileExt(path.substr(path.find_last_of(":\\") + 1), extension);
 }
 

@@ -21,7 +21,7 @@ bool MatchLikePattern(std::uint16_t language_id, std::uint16_t sort_id, std::str
 // The text without every `character` at one end, or at both.
 std::string_view StrTrimCharLeft(std::string_view text, char character);
 std::string_view StrTrimCharRight(std::string_view text, char character);
-std::string_view StrTrimChar(std::string_view text, char character);
+std::string_view StrTrimChar(std::string_view text, char character = ' ');
 
 // An empty `sub` occurs nowhere.
 int SubStrPos(std::string_view sub, std::string_view text);  // from 1; 0 when absent

@@ -28,13 +28,11 @@ T Valid(std::optional<T> value, std::string_view text, std::string_view kind) {
   return *value;
 }
 
-std::string_view Trimmed(std::string_view text) { return StrTrimChar(text, ' '); }
-
 // --- Reading -----------------------------------------------------------------------------------------------
 
 template <class T>
 std::optional<T> ReadInteger(std::string_view text) {
-  text = Trimmed(text);
+  text = StrTrimChar(text);
   if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
   T value{};
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
@@ -82,7 +80,7 @@ std::optional<std::int32_t> ReadTime(std::string_view given) {
     digits.erase(at, 2);
     half = meant;
   }
-  std::string_view text = Trimmed(digits);
+  std::string_view text = StrTrimChar(digits);
   const auto hour = TakeUntil(':', text);
   if (!hour) return {};
   const auto minute = TakeUntil(':', text);
@@ -93,7 +91,7 @@ std::optional<std::int32_t> ReadTime(std::string_view given) {
 }
 
 std::optional<double> ReadDateTime(std::string_view text) {
-  text = Trimmed(text);
+  text = StrTrimChar(text);
   std::optional<std::int32_t> day = DayOf1899, time = 0;
   if (const std::size_t blank = text.find(' '); blank != text.npos) {
     day = ReadDate(text.substr(0, blank));

@@ -24,7 +24,8 @@ struct TCharSet {
 std::string CharSetToStr(const TCharSet& set);  // in ascending order, without character 0
 TCharSet StrToCharSet(std::string_view characters);
 
-constexpr int MaxTextIndexWord = 60;  // characters
+constexpr int MaxTextIndexWord = 60;     // characters
+constexpr int WordAt = 3, WordEnd = 64;  // its place in a key of the index
 
 struct TTextIndexParams {
   TLanguageStringList StopWords;  // in the table's language; they get no entry in the index

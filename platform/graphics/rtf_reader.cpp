@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::size_t DeepestGroup = 1000;  // deeper ones share their formats
 constexpr std::size_t LongestLink = 4096;
-constexpr int Farthest = 2 * 31680;  // twips
 
 enum TTarget { tgText, tgListMark, tgInstruction };
 
@@ -487,7 +486,10 @@ class TReader : TOpenText {
     []([[maybe_unused]] TReader& r, [[maybe_unused]] const TRtfToken& t) { __VA_ARGS__; } \
   }
 
-int Distance(const TRtfToken& token) { return std::clamp(token.Number, -Farthest, Farthest); }
+int Distance(const TRtfToken& token) {
+  constexpr int farthest = 2 * 31680;  // twips
+  return std::clamp(token.Number, -farthest, farthest);
+}
 int SizeOf(const TRtfToken& token) { return token.Number > 0 ? std::min(token.Number, 3276) * 10 : 240; }
 
 void TReader::AddGroupWords(TWords& words) {

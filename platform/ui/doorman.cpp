@@ -4,7 +4,7 @@
 
 namespace {
 
-struct TState {
+struct TPresses {
   std::map<int, TRef<TWinControl>> Held;  // the keys that are down, with the menu or form that got the press
 
   struct {
@@ -17,9 +17,9 @@ struct TState {
   } Press;                 // the last one that somebody got
 };
 
-TState& State() {
-  static TState state;
-  return state;
+TPresses& Presses() {
+  static TPresses presses;
+  return presses;
 }
 
 // An open menu takes the keys before the form below it.
@@ -31,8 +31,8 @@ TWinControl* MenuOrForm() {
 }
 
 bool GoesOn(const TDoorman::TStroke& repeat, TCustomForm& form) {
-  const auto press = State().Held.find(repeat.Key);
-  if (press == State().Held.end() || press->second.Get() != MenuOrForm()) return false;
+  const auto press = Presses().Held.find(repeat.Key);
+  if (press == Presses().Held.end() || press->second.Get() != MenuOrForm()) return false;
   if (repeat.Key == VK_ESCAPE || repeat.Shift.Has(ssAlt)) return false;
   TTextState text;
   return (repeat.Key != VK_RETURN && repeat.Key != VK_SPACE) || (TFocus::Of(&form)->TextState(text) && !text.ReadOnly);
@@ -40,7 +40,7 @@ bool GoesOn(const TDoorman::TStroke& repeat, TCustomForm& form) {
 
 bool FollowsAtOnce(const TDoorman::TPress& press) {
   constexpr int same_spot = 10;  // a hand that trembles, or a pen, hardly meets the same pixel twice
-  const auto& before = State().Press;
+  const auto& before = Presses().Press;
   return press.Button == before.Button && press.Time - before.Time <= TMetrics::DoubleClickTime &&
          std::abs(press.Screen.X - before.At.X) < same_spot && std::abs(press.Screen.Y - before.At.Y) < same_spot;
 }
@@ -60,23 +60,23 @@ TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
   if (!form) return nullptr;
   if (stroke.Repeats) return GoesOn(stroke, *form) ? form : nullptr;
   if (form->SafeAnswer() && !TWindow::Of(*form)->IsSeenBy(stroke.Number)) return nullptr;
-  State().Held[stroke.Key] = MenuOrForm();
+  Presses().Held[stroke.Key] = MenuOrForm();
   return form;
 }
 
 // What was pressed with Ctrl or Alt was a command. When that key is let go first, the other one begins no text.
 void TDoorman::Release(int key) {
   if (key == VK_CONTROL || key == VK_MENU) return ReleaseKeys();
-  State().Held.erase(key);
+  Presses().Held.erase(key);
 }
 
-void TDoorman::ReleaseKeys() { State().Held.clear(); }
-bool TDoorman::IsHeld(int key) { return State().Held.contains(key); }
+void TDoorman::ReleaseKeys() { Presses().Held.clear(); }
+bool TDoorman::IsHeld(int key) { return Presses().Held.contains(key); }
 
 // --- The mouse ---------------------------------------------------------------------------------------------
 
 bool TDoorman::Drops(TWindow& window, TInputKind kind, const TPress& press) {
-  auto& before = State().Press;
+  auto& before = Presses().Press;
   if (kind == ikMouseDown) {
     const TControl* first = before.Control.Get();
     const bool there = first && first->Showing() && first->Enabled() && TWindow::Of(*first) == &window;
@@ -86,12 +86,12 @@ bool TDoorman::Drops(TWindow& window, TInputKind kind, const TPress& press) {
 }
 
 bool TDoorman::IsSecond(TControl& control, const TPress& press) {
-  auto& before = State().Press;
+  auto& before = Presses().Press;
   const bool second = !before.Second && before.Control.Get() == &control && FollowsAtOnce(press);
   before = {&control, press.Screen, press.Button, press.Time, second};
   return second;
 }
 
-void TDoorman::MouseIsPut(TPoint screen) { State().Press.At = screen; }
+void TDoorman::MouseIsPut(TPoint screen) { Presses().Press.At = screen; }
 
-void TDoorman::Forget() { State() = {}; }
+void TDoorman::Forget() { Presses() = {}; }

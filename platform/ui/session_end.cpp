@@ -22,4 +22,4 @@ void EndWithoutAsking() {
 }
 
 bool NobodyToAsk() { return nobody_to_ask; }
-void ResumeAsking() { nobody_to_ask = false; }
+void ResumeAsking() { nobody_to_ask = Application().terminated_ = false; }

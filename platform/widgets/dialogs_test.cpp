@@ -11,13 +11,6 @@
 
 namespace {
 
-template <class T>
-T& Part(TCustomForm& form, const char* name) {
-  auto* part = dynamic_cast<T*>(form.FindComponent(name));
-  if (!part) throw EComponentError(std::string("no ") + name);
-  return *part;
-}
-
 TEST(MessageDlg, AnswersByMouseKeysAndCloseBox) {
   const struct {
     TMsgDlgButtons Buttons;

@@ -37,7 +37,6 @@ PUBLISHED(TEdit) {}
 namespace {
 
 constexpr int UndoSteps = 100;
-constexpr int DragInterval = 60;  // milliseconds between steps while a selection is dragged outside
 
 bool EndsLine(char c) { return c == '\r' || c == '\n'; }
 
@@ -63,7 +62,7 @@ struct TCustomEdit::TBlink {
       On = !On;
       if (Edit) Edit->InvalidateCaret();
     };
-    drag.SetInterval(DragInterval);
+    drag.SetInterval(TMetrics::DragInterval);
     drag.SetEnabled(false);
     drag.OnTimer = [this](TObject*) {
       if (Dragged && Capture() == Dragged.Get()) return Dragged->DragSelection();
@@ -202,19 +201,10 @@ void TCustomEdit::SetShowVertScrollBar(bool value) {
 
 // --- Commands ----------------------------------------------------------------------------------------------
 
-namespace {
-
-void Command(TControl& control, TMessage::TKind kind) {
-  TMessage message{kind};
-  control.Perform(message);
-}
-
-}  // namespace
-
-void TCustomEdit::CutToClipboard() { Command(*this, TMessage::Cut); }
-void TCustomEdit::CopyToClipboard() { Command(*this, TMessage::Copy); }
-void TCustomEdit::PasteFromClipboard() { Command(*this, TMessage::Paste); }
-void TCustomEdit::Undo() { Command(*this, TMessage::Undo); }
+void TCustomEdit::CutToClipboard() { Perform(TMessage{TMessage::Cut}); }
+void TCustomEdit::CopyToClipboard() { Perform(TMessage{TMessage::Copy}); }
+void TCustomEdit::PasteFromClipboard() { Perform(TMessage{TMessage::Paste}); }
+void TCustomEdit::Undo() { Perform(TMessage{TMessage::Undo}); }
 
 void TCustomEdit::WndProc(TMessage& message) {
   switch (message.Kind) {

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
-
 struct Probe : TMemo {  // what descendants may use
   using TCustomEdit::CharAt, TCustomEdit::CharPos, TCustomEdit::EditRect, TCustomEdit::SetEditRect,
       TCustomEdit::SetWindowReadOnly, TCustomEdit::SetCaretVisible;

@@ -10,11 +10,6 @@
 
 namespace {
 
-template <class T>
-T& Part(TCustomForm& form, const char* name) {
-  return dynamic_cast<T&>(*form.FindComponent(name));
-}
-
 TEST(FindDialog, StaysOpenAndSearchesAgain) {
   TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
   std::string log;

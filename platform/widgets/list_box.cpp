@@ -22,11 +22,7 @@ PUBLISHED(TCustomListBox) {
 
 PUBLISHED(TListBox) {}
 
-namespace {
-
-constexpr int SearchPause = 1500;  // milliseconds after which typing starts a new word
-
-}  // namespace
+namespace {}  // namespace
 
 TCustomListBox::TCustomListBox(TComponent* owner) : TScrollingWinControl(owner) {
   SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText} -
@@ -311,7 +307,7 @@ void TCustomListBox::CharAction(char character) {
     typed_at_ = now;
   }
   if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
-  if (now - typed_at_ > SearchPause) typed_.clear();
+  if (now - typed_at_ > TMetrics::SearchPause) typed_.clear();
   typed_at_ = now;
   if (character == ' ' && typed_.empty()) return;
   const int before = item_index_;

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
-
 struct List : testing::Test {
   TOwned<TForm> form{New<TForm>(nullptr)};
   TListBox* list = nullptr;

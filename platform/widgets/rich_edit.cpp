@@ -35,8 +35,6 @@ PUBLISHED(TCustomRichEdit) {
 
 namespace {
 
-constexpr std::size_t UndoSteps = 1000;
-constexpr int DragInterval = 50;  // milliseconds between steps while a selection is dragged outside
 const std::string RtfFormat = "Rich Text Format";
 
 // Makes a change, and answers the one that takes it back.
@@ -70,11 +68,6 @@ bool IsWord(const TRichText& text) {
   return KindAt(document.Characters(), 0) == ckWord && document.WordAt(0).Length == document.Length();
 }
 
-void Command(TControl& control, TMessage::TKind kind) {
-  TMessage message{kind};
-  control.Perform(message);
-}
-
 }  // namespace
 
 TCustomRichEdit::TCustomRichEdit(TComponent* owner)
@@ -86,7 +79,7 @@ TCustomRichEdit::TCustomRichEdit(TComponent* owner)
     Invalidate(CaretRect().Shrunk(-1) * ClientRect());
   };
   state_->Drag.SetEnabled(false);
-  state_->Drag.SetInterval(DragInterval);
+  state_->Drag.SetInterval(TMetrics::DragInterval);
   state_->Drag.OnTimer = [this](TObject*) { DragSelection(); };
   Restyle();
   SetControlStyle(ControlStyle() + TControlStyle{csTakesText, csOpaque} - TControlStyle{csAcceptsControls});
@@ -216,7 +209,8 @@ void TCustomRichEdit::Apply(TTextRange range, const TRichText& text, int anchor,
   TState& state = *state_;
   const bool goes_on = typing != tyNone && (typing == state.Typing || (typing == tyBlank && state.Typing == tyWord));
   if (!(goes_on || state.StepOpen) || state.Undo.empty()) state.Undo.push_back({{}, anchor_, caret_});
-  if (state.Undo.size() > UndoSteps) state.Undo.pop_front();
+  constexpr std::size_t steps = 1000;
+  if (state.Undo.size() > steps) state.Undo.pop_front();
   state.Redo.clear();
   state.StepOpen = state.Joined > 0;
   const bool same_length = LengthOf(text) == range.Length && anchor == anchor_ && caret == caret_;
@@ -347,7 +341,7 @@ void TCustomRichEdit::SetReadOnly(bool value) {
 
 bool TCustomRichEdit::CanUndo() const { return !state_->Undo.empty(); }
 bool TCustomRichEdit::CanRedo() const { return !state_->Redo.empty(); }
-void TCustomRichEdit::Undo() { Command(*this, TMessage::Undo); }
+void TCustomRichEdit::Undo() { Perform(TMessage{TMessage::Undo}); }
 void TCustomRichEdit::Redo() { TakeStep(true); }
 
 void TCustomRichEdit::ClearUndo() {
@@ -393,9 +387,9 @@ void TCustomRichEdit::AsOneStep(const std::function<void()>& changes) {
 
 // --- Clipboard ----------------------------------------------------------------------------------------------
 
-void TCustomRichEdit::CutToClipboard() { Command(*this, TMessage::Cut); }
-void TCustomRichEdit::CopyToClipboard() { Command(*this, TMessage::Copy); }
-void TCustomRichEdit::PasteFromClipboard() { Command(*this, TMessage::Paste); }
+void TCustomRichEdit::CutToClipboard() { Perform(TMessage{TMessage::Cut}); }
+void TCustomRichEdit::CopyToClipboard() { Perform(TMessage{TMessage::Copy}); }
+void TCustomRichEdit::PasteFromClipboard() { Perform(TMessage{TMessage::Paste}); }
 // Buttons ask this whenever nothing is left to do. Fetching the text from another program would bring something to do
 // each time, and so never end.
 bool TCustomRichEdit::CanPaste() const { return ClipboardHas(RtfFormat) || ClipboardHas("Text"); }

@@ -16,7 +16,7 @@ PUBLISHED(TCustomTreeWindow) {
 
 namespace {
 
-constexpr int Margin = 2, LeastIndent = 15, LabelAir = 4, SidewaysStep = 16;
+constexpr int LeftMargin = 2, LeastIndent = 15, LabelAir = 4, SidewaysStep = 16;
 
 TTreeItem* Deepest(TTreeItem* item, bool visible_only) {
   while (item && item->LastItem() && (item->Expanded() || !visible_only)) item = item->LastItem();
@@ -354,7 +354,7 @@ int TCustomTreeWindow::ItemHeight() const {
 int TCustomTreeWindow::PageRows() const { return std::max(1, ClientHeight() / ItemHeight()); }
 
 int TCustomTreeWindow::IndentEnd(const TTreeItem* item) const {
-  return Margin + indent_ * (item->Level() + style_.Has(twRootColumn)) - left_;
+  return LeftMargin + indent_ * (item->Level() + style_.Has(twRootColumn)) - left_;
 }
 
 int TCustomTreeWindow::LabelWidth(const TTreeItem* item) const {

@@ -6,11 +6,7 @@
 #include "platform/widgets/text_menu.h"
 #include "platform/widgets/tree_window.h"
 
-namespace {
-
-constexpr int SearchPause = 1500;  // milliseconds after which typing starts a new word
-
-}  // namespace
+namespace {}  // namespace
 
 void TCustomTreeWindow::Choose(TTreeItem* item) {
   const TBusy busy(this);
@@ -99,7 +95,7 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
     case VK_LEFT: return item->expanded_ ? ExpandItem(item, false) : Choose(item->parent_);
     case VK_RIGHT: return item->expanded_ ? Choose(item->FirstItem()) : ExpandItem(item, true);
     case VK_BACK:
-      if (typed_.empty() || PressTime() - typed_at_ > SearchPause) return Choose(item->parent_);
+      if (typed_.empty() || PressTime() - typed_at_ > TMetrics::SearchPause) return Choose(item->parent_);
       typed_at_ = PressTime();
       return typed_.pop_back();  // a slip in the name that is being typed
     case VK_ADD:
@@ -123,7 +119,7 @@ TTreeItem* TCustomTreeWindow::FindTyped(std::string_view text, int from) const {
 void TCustomTreeWindow::CharAction(char character) {
   if (static_cast<unsigned char>(character) < ' ' || Is(csDestroying)) return;
   const TPressTime now = PressTime();
-  if (now - std::exchange(typed_at_, now) > SearchPause) typed_.clear();
+  if (now - std::exchange(typed_at_, now) > TMetrics::SearchPause) typed_.clear();
   if (typed_.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
   if (typed_.empty() && character == ' ') return;
   typed_ += character;

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
-
 struct Edit : testing::Test {
   TOwned<THorseForm> form{New<THorseForm>(nullptr)};
   TwwDBEdit& edit = *form->NameEdit;

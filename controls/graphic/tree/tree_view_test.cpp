@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr TShiftState Shift{ssShift}, Ctrl{ssCtrl};
-
 struct TreeView : testing::Test {
   TTestClock clock;
   TOwned<TForm> form{new TForm(nullptr)};

@@ -32,7 +32,7 @@ PUBLISHED(TElBiProgressBar) {
 
 namespace {
 
-constexpr int Segment = 8, Gap = 2, ThemedInset = 4;
+constexpr int Segment = 8, SegmentGap = 2, ThemedInset = 4;
 
 void DrawCentred(TCanvas& canvas, const TElFString& text, const TRect& within, unsigned flags) {
   const TSize size = MeasureText(canvas.Font, text, flags | DT_NOPREFIX);
@@ -132,7 +132,7 @@ void TElBiProgressBar::PaintBar(TCanvas& canvas, const TBar& bar, const TRect& r
   if (bar.AsButton) return DrawPushButton(canvas, rect, {});
   if (IsThemeApplied()) return PaintChunks(canvas, rect, theme_state);
   if (smooth_) return canvas.FillRect(rect, bar.Color);
-  for (int at = 0; at + Segment <= (Upright() ? rect.Height() : rect.Width()); at += Segment + Gap)
+  for (int at = 0; at + Segment <= (Upright() ? rect.Height() : rect.Width()); at += Segment + SegmentGap)
     canvas.FillRect(Upright() ? TRect::Of(rect.Left, rect.Bottom - at - Segment, rect.Width(), Segment)
                               : TRect::Of(rect.Left + at, rect.Top, Segment, rect.Height()),
                     bar.Color);
