@@ -34,7 +34,7 @@ TItem TakeItem(std::string_view& rest, bool& minutes) {
   return take(is_minute ? 'n' : c, count);
 }
 
-std::string Rewrite(std::string_view format, bool spell_out) {
+std::string Rewrite(std::string_view format, bool spell_out, bool midnight = false) {
   const TLocale& locale = Locale();
   std::string text;
   bool minutes = false;
@@ -43,7 +43,7 @@ std::string Rewrite(std::string_view format, bool spell_out) {
     if (item.Kind == 'a') {
       text += SameText(item.Text, "ampm") ? "am/pm" : item.Text;
     } else if (spell_out && item.Kind == 'c') {
-      text += Rewrite(locale.ShortDateFormat + " " + locale.LongTimeFormat, true);
+      text += Rewrite(locale.ShortDateFormat + (midnight ? "" : " " + locale.LongTimeFormat), true);
     } else if (spell_out && item.Kind == 'd' && item.Count() > 4) {
       text += Rewrite(item.Count() == 5 ? locale.ShortDateFormat : locale.LongDateFormat, true);
     } else if (spell_out && item.Kind == 't') {
@@ -66,7 +66,7 @@ bool HasAnyOf(std::string_view format, std::string_view kinds) {
 }  // namespace
 
 std::string AdaptDisplayFormat(std::string_view format) { return Rewrite(format, false); }
-std::string ExpandDisplayFormat(std::string_view format) { return Rewrite(format, true); }
+std::string ExpandDisplayFormat(std::string_view format, bool midnight) { return Rewrite(format, true, midnight); }
 
 bool FormatHasAMPM(std::string_view format) { return HasAnyOf(format, "a"); }
 bool FormatHasDatePart(std::string_view format) { return format.empty() || HasAnyOf(format, "dmy"); }
@@ -97,6 +97,10 @@ std::vector<TDateSubField> GetSubFields(std::string_view format, TDateTime value
     start += length;
   }
   return fields;
+}
+
+TDateTime JoinDateTime(TDateTime day, TDateTime time) {
+  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
 }
 
 int ExpandTwoDigitYear(int year, int epoch) { return epoch / 100 * 100 + year + (year < epoch % 100 ? 100 : 0); }

@@ -19,8 +19,9 @@ ENUM_NAMES(TDTDateFormat, dfShort, dfLong)
 // As FormatDateTime takes it: "ampm" is another way to write "am/pm".
 std::string AdaptDisplayFormat(std::string_view format);
 
-// The same with its letters spelled out: "c", "ddddd", "dddddd", "t" and "tt" become what they stand for.
-std::string ExpandDisplayFormat(std::string_view format);
+// The same with its letters spelled out: "c", "ddddd", "dddddd", "t" and "tt" become what they stand for. At midnight
+// "c" has no time.
+std::string ExpandDisplayFormat(std::string_view format, bool midnight = false);
 
 bool FormatHasAMPM(std::string_view format);
 bool FormatHasDatePart(std::string_view format);  // an empty one has both
@@ -42,6 +43,9 @@ std::vector<TDateSubField> GetSubFields(std::string_view format, TDateTime value
 inline int CountSubFields(std::string_view format, TwwDTEditDataType edits) {
   return static_cast<int>(GetSubFields(format, 0, edits).size());
 }
+
+// The day of one with the time of the other.
+TDateTime JoinDateTime(TDateTime day, TDateTime time);
 
 // The first year from `epoch` on that ends in these two digits.
 int ExpandTwoDigitYear(int year, int epoch);

@@ -138,15 +138,10 @@ std::string TwwDBCustomDateTimePicker::GetEffectiveDisplayFormat(bool allow_defa
   }
 }
 
-std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const {
-  if (IsFieldMissing() || (!DateOf(value) && !IsTimeOnly())) return "";
-  const bool only_day =
-      date_format_ == dfLong && !TimeOf(value) && !IsTimeOnly() && GetEffectiveDisplayFormat(false).empty();
-  return FormatDateTime(only_day ? Locale().LongDateFormat : GetEffectiveDisplayFormat(), value);
-}
+std::string TwwDBCustomDateTimePicker::FormatValue(TDateTime value) const { return Rules().TextOf({value, false}); }
 
 std::string TwwDBCustomDateTimePicker::GetDisplayText(TDateTime value) const {
-  return !value && now_.State.Blank ? "" : FormatValue(value);
+  return !value && entry_.Before.Blank ? "" : FormatValue(value);
 }
 
 void TwwDBCustomDateTimePicker::TextTypeChanged() {
@@ -180,14 +175,6 @@ void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
     throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
 }
 
-// The first and the last day that there is hold for the day; the time of day is free.
-TDateTime TwwDBCustomDateTimePicker::Clamped(TDateTime value) const {
-  const TDateTime min = min_ ? DateOf(min_) : EncodeDate(1899, 12, 31);
-  const TDateTime max = max_ ? DateOf(max_) : EncodeDate(9999, 12, 31);
-  const TDateTime day = std::clamp(DateOf(value), min, max);
-  return day == DateOf(value) ? value : JoinDateTime(day, value);
-}
-
 void TwwDBCustomDateTimePicker::SetMaxDate(TDateTime day) {
   if (day && min_ && DateOf(day) < DateOf(min_))
     throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
@@ -201,71 +188,74 @@ void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
 
 // --- Value --------------------------------------------------------------------------------------------------
 
-TDateTime JoinDateTime(TDateTime day, TDateTime time) {
-  return FromTimeStamp({ToTimeStamp(day).Day, ToTimeStamp(time).Milliseconds});
+TDateRules TwwDBCustomDateTimePicker::Rules() const {
+  if (IsFieldMissing()) return {};  // nothing shows
+  const std::string format = GetEffectiveDisplayFormat();
+  const bool only_day = date_format_ == dfLong && !IsTimeOnly() && GetEffectiveDisplayFormat(false).empty();
+  return {.Format = ExpandDisplayFormat(format),
+          .MidnightFormat = ExpandDisplayFormat(only_day ? Locale().LongDateFormat : format, true),
+          .Edits = IsTimeOnly()      ? wwDTEdtTime
+                   : ShowsDateOnly() ? wwDTEdtDate
+                                     : wwDTEdtDateTime,
+          .Start = StartingValue(),
+          .Min = min_ ? min_ : EncodeDate(1899, 12, 31),
+          .Max = max_ ? max_ : EncodeDate(9999, 12, 31),
+          .Epoch = epoch_,
+          .FirstDayOfWeek = FirstDayOfWeekNumber(calendar_attributes_.FirstDayOfWeek())};
 }
 
 TDateTime TwwDBCustomDateTimePicker::StartingValue() const {
+  if (IsTimeOnly()) return Now();
   const TDateTime today = Today();
-  if (Clamped(today) != today) return Clamped(today);
+  if (max_ && today > DateOf(max_)) return DateOf(max_);
+  if (min_ && today < DateOf(min_)) return DateOf(min_);
   if (auto_fill_) return ShowsDateOnly() || SameText(GetEffectiveDisplayFormat(), "c") ? today : Now();
   const TDate date = DecodeDate(today);
   const bool has_day = GetExpandedDisplayFormat().find('d') != std::string::npos;
   return has_day ? today : EncodeDate(date.Year, date.Month, 1);
 }
 
-void TwwDBCustomDateTimePicker::Put(const TState& state) {
-  StopTyping();
-  now_.State = state;
+void TwwDBCustomDateTimePicker::Put(const TDateState& state) {
+  entry_ = {state, entry_.Part};
   UpdateText();
 }
 
-void TwwDBCustomDateTimePicker::PutByUser(const TState& state) {
+void TwwDBCustomDateTimePicker::PutByUser(const TDateState& state) {
   Put(state);
   SetModifiedState(true);
 }
 
+TDateTime TwwDBCustomDateTimePicker::DateTime() const { return Reading().State.Value; }
 TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(DateTime()); }
 TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(DateTime()); }
 
 void TwwDBCustomDateTimePicker::SetDate(TDateTime value) {
   if (IsTimeOnly()) return;
   CheckLimits(value);
-  SetDateTime(DateOf(value) ? JoinDateTime(value, now_.State.Value) : 0);
+  SetDateTime(DateOf(value) ? JoinDateTime(value, DateTime()) : 0);
 }
 
 void TwwDBCustomDateTimePicker::SetTime(TDateTime value) {
-  if (!IsDateOnly()) SetDateTime(JoinDateTime(now_.State.Value, value));
+  if (!IsDateOnly()) SetDateTime(JoinDateTime(DateTime(), value));
 }
 
 void TwwDBCustomDateTimePicker::SetDateTime(TDateTime value) {
   const bool whole = WholeTextSelected();
   Put({value, !value && !IsTimeOnly()});
-  if (Focused() && whole)
-    SelectWholeText();
-  else if (Focused())
-    SelectSubField(CurrentSubField());
-  if (!Modified()) at_entry_ = now_.State;  // what Escape comes back to
+  if (Focused()) whole ? SelectWholeText() : MarkPart();
+  if (!Modified()) at_entry_ = entry_.Before;  // what Escape comes back to
   if (TakesTypingNow(link_)) SetModifiedState(true);
   CheckLimits(value);
 }
 
 void TwwDBCustomDateTimePicker::UpdateText() {
-  std::string text = now_.State.Blank ? "" : FormatValue(now_.State.Value);
-  const auto field = Current();
-  if (!misfit_.empty())
-    text = text.substr(0, field ? static_cast<std::size_t>(field->Start) : 0) + typed_;
-  else if (!now_.Digits.empty() && field)
-    text.replace(static_cast<std::size_t>(field->Start), static_cast<std::size_t>(field->Length), now_.Digits);
+  const std::string text = Reading().Text;
   if (text == Text()) return;
   const TMeanwhile filling(filling_, true);
   const bool modified = Modified();
   SetText(text);
   SetModified(modified);
   Invalidate();
-  if (misfit_.empty()) return;
-  SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size()));
-  SetCaretVisible(true);
 }
 
 namespace {
@@ -286,29 +276,29 @@ std::optional<TDateTime> ScanStandardDate(std::string_view text, int& pos) {
 
 }  // namespace
 
-auto TwwDBCustomDateTimePicker::ReadText(const std::string& text) const -> std::optional<TState> {
+auto TwwDBCustomDateTimePicker::ReadText(const std::string& text) const -> std::optional<TDateState> {
   const std::string_view trimmed = Trim(text);
-  if (trimmed.empty()) return TState{};
+  if (trimmed.empty()) return TDateState{};
   int pos = 0;
   const auto at_end = [&] { return pos >= static_cast<int>(trimmed.size()); };
   if (IsTimeOnly()) {
     const auto time = ScanTime(trimmed, pos);
     if (!time || !at_end()) return {};
-    return TState{JoinDateTime(now_.State.Value, *time), false};
+    return TDateState{JoinDateTime(DateTime(), *time), false};
   }
-  if (trimmed == Copied().Text && DateOf(Copied().Value)) return TState{Copied().Value, false};
+  if (trimmed == Copied().Text && DateOf(Copied().Value)) return TDateState{Copied().Value, false};
   auto date = ScanStandardDate(trimmed, pos);
   if (!date) date = ScanDate(trimmed, pos = 0, epoch_);
   if (!date || !DateOf(*date)) return {};
   const auto time = at_end() ? 0 : ScanTime(trimmed, pos);
   if (!time || !at_end()) return {};
-  return TState{JoinDateTime(*date, IsDateOnly() ? 0 : *time), false};
+  return TDateState{JoinDateTime(*date, IsDateOnly() ? 0 : *time), false};
 }
 
 // A text that somebody else put here has to be the value, too.
 void TwwDBCustomDateTimePicker::Change() {
   if (!filling_) {
-    Put(ReadText(Text()).value_or(now_.State));
+    Put(ReadText(Text()).value_or(entry_.Before));
     if (TakesTypingNow(link_)) SetModifiedState(true);
   }
   inherited::Change();
@@ -361,17 +351,17 @@ void TwwDBCustomDateTimePicker::SetModifiedState(bool value) {
 void TwwDBCustomDateTimePicker::DataChange(TObject*) {
   if (Is(csDestroying)) return;
   const TField* field = Field();
-  const TState shown = !field || field->IsNull() ? TState{} : TState{field->AsDateTime(), false};
+  const TDateState shown = !field || field->IsNull() ? TDateState{} : TDateState{field->AsDateTime(), false};
   // Beginning to edit shows the same again: the part under way stays marked.
-  const bool same = shown == now_.State && typed_.empty(), whole = WholeTextSelected();
-  Put(field || DataSource() ? shown : now_.State);
+  const bool same = shown == entry_.Before && entry_.Typed.empty(), whole = WholeTextSelected();
+  Put(field || DataSource() ? shown : Reading().State);
   button_.SetVisible(show_button_ && !IsTimeOnly());
   PlaceText();
   SetModified(false);
   Invalidate();
   if (!frame_.Focused()) return;
-  if (same && !whole) return SelectSubField(CurrentSubField());
-  if (!same) now_.Part = 1;
+  if (same && !whole) return MarkPart();
+  if (!same) entry_.Part = 1;
   SelectWholeText();
 }
 
@@ -380,7 +370,7 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
   if (!field || !Modified() || !TakesTypingNow(link_)) return;
   if (const std::string misfit = WhyMisfit(); !misfit.empty()) DatabaseError(misfit);
   ApplyTypedText();
-  const TState state = now_.State;
+  const TDateState state = entry_.Before;
   const TDateTime before = field->IsNull() ? 0 : field->AsDateTime();
   if (IsTimeOnly() && IsDateTime()) {
     const TDateTime value = JoinDateTime(before, state.Blank ? 0 : state.Value);
@@ -396,13 +386,12 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
 void TwwDBCustomDateTimePicker::Enter() {
   frame_.SetFocused(true);
   button_.Place();
-  if (misfit_.empty()) StopTyping();
-  now_.Part = 1;
-  at_entry_ = now_.State;
+  if (!entry_.Ended) entry_ = {Reading().State};
+  at_entry_ = entry_.Before;
   if (!Field()) SetModified(false);
   inherited::Enter();
   SetCaretVisible(Text().empty());
-  if (!misfit_.empty() || (Parent() && Parent()->InheritsFrom("TwwDBGrid"))) SelectWholeText();
+  if (entry_.Ended || (Parent() && Parent()->InheritsFrom("TwwDBGrid"))) SelectWholeText();
 }
 
 void TwwDBCustomDateTimePicker::Exit() {
@@ -415,7 +404,7 @@ void TwwDBCustomDateTimePicker::Exit() {
     SetModified(modified);
     if (CanFocus()) {
       SetFocus();
-      SelectSubField(CurrentSubField());
+      MarkPart();
     } else {
       frame_.SetFocused(false);  // hidden or disabled, it is left all the same
     }
@@ -446,8 +435,7 @@ void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift
   if (button != mbLeft || Text().empty()) return inherited::MouseDown(button, shift, x, y);
   const bool focused = TakeFocus();
   if (focused && ApplyTypedText()) {
-    StopTyping();
-    const std::vector<TDateSubField> fields = SubFields();
+    const std::vector<TDateSubField> fields = Rules().Parts(entry_.Before.Value);
     int number = 1;
     while (number < static_cast<int>(fields.size()) &&
            x >= CharPos(fields[static_cast<std::size_t>(number) - 1].End()).X)
@@ -475,11 +463,13 @@ void TwwDBCustomDateTimePicker::MouseLeave() {
 
 // --- Clipboard ----------------------------------------------------------------------------------------------
 
-// A copy is always the whole date: a lone day or month is no use anywhere.
+// A copy is always the whole text: a lone day or month is no use anywhere.
 void TwwDBCustomDateTimePicker::WndProc(TMessage& message) {
   if (message.Kind != TMessage::Copy) return inherited::WndProc(message);
-  if (Text().empty() || !ApplyTypedText()) return;
-  Copied() = {Text(), now_.State.Value};
+  if (Text().empty()) return;
+  ApplyTypedText();
+  const TDateReading reading = Reading();
+  Copied() = {Text(), reading.Misfit.empty() ? reading.State.Value : 0};
   SetClipboardText(Text());
 }
 
@@ -488,14 +478,15 @@ void TwwDBCustomDateTimePicker::DoCut() {
   if (IsRequired() || !BeginEdit()) return Beep();
   CopyToClipboard();
   PutByUser({});
-  SelectSubField(1);
+  MarkPart();
 }
 
 void TwwDBCustomDateTimePicker::DoPaste() {
   if (!BeginEdit()) return Beep();
   const auto read = ReadText(PastedText().value_or(""));
   if (!read || read->Blank) return RefuseInput(*this, IsTimeOnly() ? "That is no time." : "That is no date.");
-  if (!IsTimeOnly() && Clamped(read->Value) != read->Value) return RefuseInput(*this, "That date is not allowed here.");
+  if (!IsTimeOnly() && Rules().Clamped(read->Value) != read->Value)
+    return RefuseInput(*this, "That date is not allowed here.");
   PutByUser(*read);
   SelectWholeText();
 }
@@ -587,8 +578,9 @@ void TwwDBCustomDateTimePicker::ButtonClick(TObject*) {
 void TwwDBCustomDateTimePicker::DropDown() {
   if (IsDroppedDown() || IsFieldMissing() || IsTimeOnly()) return;
   if (!BeginEdit()) return Beep();
-  if (!ApplyTypedText()) Put(now_.State);
-  at_drop_down_ = now_.State;
+  ApplyTypedText();
+  at_drop_down_ = entry_;
+  Put(entry_.Before);
   modified_at_drop_down_ = Modified();
 
   if (!calendar_) calendar_ = new TwwPopupCalendar(this);
@@ -599,13 +591,14 @@ void TwwDBCustomDateTimePicker::DropDown() {
   calendar.Font() = calendar_attributes_.Font();
   calendar.SetOptions(calendar_attributes_.Options() - TwwMonthOptions{mdoMultiSelect});
   calendar.SetFirstDayOfWeek(calendar_attributes_.FirstDayOfWeek());
+  const TDateRules rules = Rules();
   calendar.SetMinDate(0);
-  calendar.SetMaxDate(Clamped(EncodeDate(9999, 12, 31)));
-  calendar.SetMinDate(Clamped(EncodeDate(1899, 12, 31)));
+  calendar.SetMaxDate(rules.Max);
+  calendar.SetMinDate(rules.Min);
   calendar.SetBounds(0, 0, calendar_attributes_.Width, calendar_attributes_.Height);
 
-  if (Text().empty() || !DateOf(now_.State.Value)) PutByUser({StartingValue(), false});
-  calendar.SetCurrentDate(now_.State.Value);
+  if (Text().empty()) PutByUser({rules.Start, false});
+  calendar.SetCurrentDate(entry_.Before.Value);
   drop_down_.Show(calendar);
   if (const TwwDTCalAlignment alignment = calendar_attributes_.Alignment(); alignment != wwdtaLeft) {
     const TPoint corner = ClientToScreen({0, 0});
@@ -615,7 +608,7 @@ void TwwDBCustomDateTimePicker::DropDown() {
     const int most = screen.Right - calendar.Width();
     calendar.SetLeft(std::max(screen.Left, std::min(left + (alignment == wwdtaRight ? room : room / 2), most)));
   }
-  SelectWholeText();
+  MarkPart();
   Invalidate();
   OnDropDown(this);
 }
@@ -625,10 +618,10 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
   if (Capture() == calendar_.Get()) SetCapture(nullptr);
   drop_down_.Hide();
   if (!accept) {
-    Put(at_drop_down_);
+    entry_ = at_drop_down_;
+    UpdateText();
     SetModified(modified_at_drop_down_);
   }
-  now_.Part = 1;
   SelectWholeText();
   Invalidate();
   OnCloseUp(this);
@@ -636,8 +629,8 @@ void TwwDBCustomDateTimePicker::CloseUp(bool accept) {
 
 void TwwDBCustomDateTimePicker::WriteFromCalendar(TDateTime day) {
   if (!BeginEdit()) return;
-  PutByUser({JoinDateTime(day, now_.State.Value), false});
-  SelectWholeText();
+  PutByUser({JoinDateTime(day, entry_.Before.Value), false});
+  MarkPart();
 }
 
 TwwPopupCalendar::TwwPopupCalendar(TwwDBCustomDateTimePicker* picker) : TwwMonthCalendar(picker), picker_(*picker) {
@@ -653,7 +646,8 @@ void TwwPopupCalendar::Change() {
 void TwwPopupCalendar::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const TCalendarHit hit = HitAt({x, y});
   const bool day = hit.Part == cpDay || hit.Part == cpToday;
-  pressed_ = button == mbLeft && day && hit.Year < 10000 && InLimits(EncodeDate(hit.Year, hit.Month, hit.Day));
+  const bool closes = day ? hit.Year < 10000 && InLimits(EncodeDate(hit.Year, hit.Month, hit.Day)) : hit.Part == cpGap;
+  pressed_ = button == mbLeft && closes;
   inherited::MouseDown(button, shift, x, y);
 }
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "controls/edit/combo_button.h"
-#include "controls/edit/date_format.h"
+#include "controls/edit/date_entry.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
@@ -13,9 +13,6 @@
 #include "platform/widgets/edit.h"
 
 class TwwDBCustomDateTimePicker;
-
-// The day of one with the time of the other.
-TDateTime JoinDateTime(TDateTime day, TDateTime time);
 
 enum TwwDTCalAlignment { wwdtaLeft, wwdtaRight, wwdtaCenter };
 ENUM_NAMES(TwwDTCalAlignment, wwdtaLeft, wwdtaRight, wwdtaCenter)
@@ -78,11 +75,11 @@ class TwwDTInterval : public TPersistent {
   bool round_ = false;
 };
 
-// An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked;
-// digits and letters go there as they are typed, separators and the arrows go on to the next one, Up, Down, + and -
-// step it. So "6/14/2025" and "14.6.25" can be typed as they are written. What turns out to be no date, as "12/2025",
-// stands there as it was typed (platform/ui/refusal.h), and the value is the one from before. The button, F4 and
-// Alt+Down open a calendar.
+// An edit for a date, a time or both, of a field or for itself. One part of the text (date_format.h) is always marked:
+// Left and Right mark another one, Up, Down, + and - step it, and what is typed goes there and on into the next ones
+// (date_entry.h). Any other key, a click and leaving end the typing. What is no date then, as "12/2025", stands there
+// as it was typed (platform/ui/refusal.h), and the value is the one from before. The button, F4 and Alt+Down open a
+// calendar.
 class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
  public:
@@ -141,7 +138,7 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool ShowsDateOnly() const;
   std::string FormatValue(TDateTime value) const;
   std::string GetDisplayText(TDateTime value) const;
-  int CurrentSubField() const { return now_.Part; }  // from 1
+  int CurrentSubField() const { return Reading().Part; }  // from 1
 
   // --- Look and calendar ------------------------------------------------------------------------------------
   TwwEditFrame& Frame() { return frame_; }
@@ -208,13 +205,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
  private:
   friend class TwwPopupCalendar;
 
-  // Blank: no date, or no time; a value of 0 is midnight otherwise.
-  struct TState {
-    TDateTime Value = 0;
-    bool Blank = true;
-    bool operator==(const TState&) const = default;
-  };
-
   // Field
   void DataChange(TObject*);
   void UpdateData(TObject*);
@@ -227,13 +217,14 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
 
   // Value and text
   void CheckLimits(TDateTime value) const;
-  TDateTime Clamped(TDateTime value) const;
-  TDateTime StartingValue() const;  // where an empty one begins
-  void Put(const TState& state);    // ends what is being typed
-  void PutByUser(const TState& state);
+  TDateRules Rules() const;
+  TDateReading Reading() const { return ReadEntry(entry_, Rules()); }
+  TDateTime StartingValue() const;    // where an empty one begins
+  void Put(const TDateState& state);  // in place of what is being typed
+  void PutByUser(const TDateState& state);
   void UpdateText();
   void TextTypeChanged();  // what it edits, or how that looks
-  std::optional<TState> ReadText(const std::string& text) const;
+  std::optional<TDateState> ReadText(const std::string& text) const;
   void WriteFromCalendar(TDateTime day);
   void ButtonClick(TObject*);
   void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
@@ -244,29 +235,16 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
   // Keys
-  std::vector<TDateSubField> AllSubFields() const;
-  std::vector<TDateSubField> SubFields() const;  // those that show: midnight hides the time in some formats
-  std::optional<TDateSubField> Current() const;
+  void MarkPart();
   void SelectSubField(int number);  // the nearest that there is
   void SelectWholeText();
   bool WholeTextSelected() const { return !Text().empty() && SelLength() == static_cast<int>(Text().size()); }
-  std::optional<TDateTime> ValueWith(const TDateSubField& field, const std::string& digits, std::string& reason) const;
-  bool IsWholeDate() const;  // or one without its year, where separators were typed
-  bool TakeDigits();         // false: they don't fit, and it has said so
-  bool ApplyTypedText();     // false: it is no date, and has said so. What is typed next begins anew
-  void StopTyping();
-  void ShowAsTyped(const std::string& reason);
-  std::string HowToWrite() const;
-  void TakeLastBack();
+  bool ApplyTypedText();  // ends what is being typed; false: it is no date, stays as typed, and has told why
+  void Show(const TDateEntry& entry);  // in place of the present one
   void TypeCharacter(char typed);
-  std::string TypeDigit(char digit);
-  void PassOn();  // the part is complete
-  std::string TypeLetter(char letter);
-  bool TypeName(const TDateSubField& field, char letter);
-  void GoRight();
-  void MovePart(int key);
+  void MoveAlong(int parts);
+  void StepPart(int key);
   void Erase();
-  TDateTime WeekStart() const;
   void TakeBack();
 
   TFieldDataLink link_{this};
@@ -278,18 +256,9 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TRef<TwwPopupCalendar> calendar_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   std::string display_format_;
-  struct TTyping {
-    TState State;
-    int Part = 1;             // the current one
-    std::string Digits{};     // typed there so far; they stand in its place
-    std::string Letters{};    // of a name: "Ju"
-    bool PassedOn = false;    // its digits have led on to the next part: a separator says nothing more
-    bool IsComplete = false;  // the last part has all its digits
-  };
-  TTyping now_, begun_;  // begun_: before the first character of typed_
-  std::string typed_;    // in one go
-  std::string misfit_;   // why that is no date; empty: it is, so far
-  TState at_entry_, at_drop_down_;
+  TDateEntry entry_;  // value, text and marking are read from it
+  TDateState at_entry_;
+  TDateEntry at_drop_down_;
   TDateTime min_ = 0, max_ = 0;
   int epoch_;
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;

@@ -75,6 +75,12 @@ struct TSeen : TwwPopupCalendar {  // only to reach HitAt
       if ((calendar.*&TSeen::HitAt)({x, 12}).Part == cpTitleYear) return {x, 12};
     return {};
   }
+  static TPoint Gap(TwwPopupCalendar& calendar) {
+    const TPoint first = Day(calendar, 1);
+    for (int x = first.X; x >= 0; --x)
+      if ((calendar.*&TSeen::HitAt)({x, first.Y}).Part == cpGap) return {x, first.Y};
+    return {};
+  }
   static TPoint Day(TwwPopupCalendar& calendar, int day) {
     for (int y = 50; y < calendar.ClientHeight(); y += 4)
       for (int x = 0; x < calendar.ClientWidth(); x += 4)
@@ -157,12 +163,13 @@ TEST_F(DatePicker, PartsAreTestedAsTheyAreTyped) {
                {"mm/dd/yyyy", EncodeDate(2004, 1, 31), "02", "02/{29}/2004"},
                {"mm/dd/yyyy", EncodeDate(2003, 2, 15), ">29", "02/29/{2004}"},
                {"mm/dd/yyyy", EncodeDate(2003, 3, 29), "2/14", "02/14/{2003}"},
-               {"dd/mm/yy", june, ">>49", "15/06/{49}"},
+               {"dd/mm/yy", june, ">>49", "15/06/49|"},
                {"mm/dd/yyyy", june, ">>1>", "06/15/{2001}"},
                {"mm/dd/yyyy", june, ">>199>", "{06/15/199}"},  // before the first day that there is
                {"mm/dd/yyyy", june, ">31", "06/31|"},
                {"mm/dd/yyyy", june, ">31\b0", "06/30/{2004}"},
                {"mm/dd/yyyy", june, "1\b", "{06}/15/2004"},
+               {"m/d/yyyy", june, "6/142025|", "6/14/2025|"},
                {"m/d/yyyy", june, "6/14/2026\b5|", "6/14/2025|"},
                {"m/d/yyyy", june, "6/15/\b\b4/2025|", "6/14/2025|"}};
   for (const auto& one : cases) {
@@ -185,6 +192,10 @@ TEST_F(DatePicker, KeysStepTheMarkedPart) {
                {"dd/mm/yyyy", EncodeDate(2004, 2, 29), ">>^", "28/02/{2005}"},
                {"dd/mm/yyyy", EncodeDate(2004, 2, 3), "]", "{29}/02/2004"},
                {"dd/mm/yyyy", EncodeDate(2004, 5, 31), ">[", "31/{01}/2004"},
+               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), ">>[", "31/05/{1900}"},  // 1899 has its last day only
+               {"dd/mm/yyyy", EncodeDate(2004, 5, 31), ">>]", "31/05/{9999}"},
+               {"dd/mm/yyyy", 0, ">", "11/{06}/2025"},
+               {"dd/mm/yyyy", 0, "^", "{12}/06/2025"},
                {"dddd d/m", EncodeDate(2004, 7, 3), "^", "{Sunday} 27/6"},  // Saturday is the week's last day
                {"dddd d/m", EncodeDate(2004, 7, 2), "[", "{Sunday} 27/6"},
                {"mmmm d", EncodeDate(2004, 1, 4), "m", "{March} 4"},
@@ -194,6 +205,42 @@ TEST_F(DatePicker, KeysStepTheMarkedPart) {
     Edits(one.Format, one.Before);
     Type(one.Keys);
     EXPECT_EQ(Shown(), one.Shown) << one.Keys;
+  }
+}
+
+// While it is typed, a day makes room for itself: the month goes to January, the year to a leap year. Who leaves it so
+// has typed neither.
+TEST_F(DatePicker, TakesNoMonthOrYearThatWasNotTyped) {
+  const struct {
+    const char *Format, *Typed, *Misfit, *GoesOn, *Then;
+  } cases[] = {{"dd/mm/yyyy", "31", "June 2003 has only 30 days.", "7", "31/07/2003"},
+               {"dd/mm/yyyy", "29/2", "February 2003 has only 28 days.", "/04", "29/02/2004"},
+               {"m/d/yyyy", "2/29", "February 2003 has only 28 days.", "/2004", "2/29/2004"},
+               {"m/d/yyyy", "0229", "February 2003 has only 28 days.", "04", "2/29/2004"}};
+  for (const auto& one : cases) {
+    const TDateTime june = EncodeDate(2003, 6, 15);
+    Edits(one.Format, june);
+    Type(std::string(one.Typed) + "|");
+    EXPECT_EQ(picker.Text(), one.Typed);
+    EXPECT_EQ(picker.WhyMisfit(), one.Misfit);
+    EXPECT_EQ(picker.Date(), june);
+    Edits(one.Format, june);
+    Type(std::string(one.Typed) + one.GoesOn + "|");
+    EXPECT_EQ(picker.Text(), one.Then);
+  }
+}
+
+TEST_F(DatePicker, WithAllMarkedKeysBeginAnew) {
+  const struct {
+    const char *Typed, *Then, *Shown;
+  } cases[] = {{">>", ">", "5/{18}/2004"}, {">>", "6", "6/{18}/2004"}, {">1", "~", "|"},
+               {">1", "\b", "|"},          {">1", "6", "6/{1}/2004"},  {"13", "\b", "|"}};
+  for (const auto& one : cases) {
+    Edits("m/d/yyyy", EncodeDate(2004, 5, 18));
+    Type(one.Typed);
+    TypeKey('A', Ctrl);
+    Type(one.Then);
+    EXPECT_EQ(Shown(), one.Shown) << one.Typed << " " << one.Then;
   }
 }
 
@@ -363,6 +410,13 @@ TEST_F(DatePicker, ClearsCutsPastesAndUndoes) {
   SetClipboardText("\t2026-05-17 \r\n");
   TypeKey('V', Ctrl);
   EXPECT_EQ(picker.Date(), EncodeDate(2026, 5, 17)) << "from a spreadsheet";
+  Type("13/5/2004");
+  TypeKey('X', Ctrl);
+  EXPECT_EQ(picker.Text(), "");
+  EXPECT_EQ(ClipboardText(), "13/5/2004") << "also what is no date";
+  Type("12/2004");
+  TypeKey('X', Ctrl);
+  EXPECT_EQ(ClipboardText(), "12/2004") << "not the 20th that it shows on the way";
   Edits("", day);
   SetClipboardText("Jan 2, 03");
   TypeKey('C', Ctrl);
@@ -525,10 +579,39 @@ TEST_F(DatePicker, TheCalendarChangesTheDateAtOnce) {
   EXPECT_EQ(picker.Date(), EncodeDate(2004, 1, 14));
 
   TypeKey(VK_F4);
+  EXPECT_EQ(picker.SelLength(), 0) << "the day is marked in the calendar";
+  const TPoint gap = TSeen::Gap(*picker.Calendar());
+  Click(*picker.Calendar(), gap.X, gap.Y);
+  EXPECT_FALSE(picker.IsDroppedDown()) << "between the days";
+  EXPECT_EQ(picker.Date(), EncodeDate(2004, 1, 14));
+
+  TypeKey(VK_F4);
   Click(button);
   EXPECT_FALSE(picker.IsDroppedDown()) << "pressed elsewhere";
   Settle();
   EXPECT_EQ(picker.Calendar(), nullptr) << "gone with the focus";
+}
+
+TEST_F(DatePicker, TheCalendarOpensOnDaysBefore1900) {
+  const TDateTime day = JoinDateTime(EncodeDate(1870, 3, 1), EncodeTime(8, 0, 0));
+  picker.SetMinDate(EncodeDate(1850, 1, 1));
+  Edits("", day, wwDTEdtDateTime);
+  TypeKey(VK_F4);
+  EXPECT_EQ(picker.Calendar()->Date(), day);
+  TypeKey(VK_LEFT);
+  TypeKey(VK_PRIOR);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(picker.DateTime(), JoinDateTime(EncodeDate(1870, 1, 28), EncodeTime(8, 0, 0)));
+}
+
+TEST_F(DatePicker, WhatIsNoDateComesBackFromTheCalendar) {
+  Edits("", EncodeDate(2004, 7, 4));
+  Type("12/2004");
+  TypeKey(VK_F4);
+  EXPECT_EQ(picker.Text(), "7/4/2004");
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(Shown(), "{12/2004}");
+  EXPECT_FALSE(TextsFit(*form));
 }
 
 // As an open list does.

@@ -1,5 +1,6 @@
 #include "controls/edit/month_calendar_control.h"
 
+#include "controls/edit/date_format.h"
 #include "controls/services/intl.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
@@ -167,12 +168,12 @@ void TwwMonthCalendar::SetCurrentDate(TDateTime value) {
 
 void TwwMonthCalendar::SetDate(TDateTime day) {
   if (DateOf(day) == DateOf(value_)) return;
-  const TDateTime value = DateOf(day) + TimeOf(value_);
+  const TDateTime value = JoinDateTime(day, value_);
   CheckLimits(value);
   SetCurrentDate(value);
 }
 
-void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(DateOf(value_) + TimeOf(time)); }
+void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(JoinDateTime(value_, time)); }
 
 bool TwwMonthCalendar::SetSelectionRange(TDateTime a, TDateTime b) { return SetSelRange(b, a); }
 
@@ -282,7 +283,7 @@ void TwwMonthCalendar::ShowMonthMenu(const TCalendarHit& hit, TPoint at) {
     TMenuItem& item = *month_menu_.Items().Add(Locale().MonthTitles[month - 1], [this, hit, month](TObject*) {
       if (month == hit.Month) return;
       ScrollMonths(month - hit.Month);  // it comes to stand under the title that was clicked
-      SetCurrentDate(InMonth(hit.Year, month) + TimeOf(value_));
+      SetCurrentDate(JoinDateTime(InMonth(hit.Year, month), value_));
       Change();
     });
     item.SetChecked(month == hit.Month);
@@ -326,7 +327,7 @@ void TwwMonthCalendar::ShowYearMenu(const TCalendarHit& hit, TPoint at) {
 void TwwMonthCalendar::ChooseYear(int year, int shown) {
   if (year == shown) return;
   ScrollMonths(12 * (year - shown));
-  SetCurrentDate(InMonth(year, DecodeDate(value_).Month) + TimeOf(value_));
+  SetCurrentDate(JoinDateTime(InMonth(year, DecodeDate(value_).Month), value_));
   Change();
 }
 
@@ -402,8 +403,8 @@ bool TwwMonthCalendar::HandleKey(int key, TShiftState shift) {
   }
   if (range && shift.Has(ssShift))
     ExtendSelection(days);
-  else if (InLimits(value_ + days) && value_ + days < EncodeDate(LastYear, 12, 31) + 1)
-    SetDate(value_ + days);
+  else if (const TDateTime moved = DateOf(value_) + days; InLimits(moved) && moved <= EncodeDate(LastYear, 12, 31))
+    SetDate(moved);
   else
     Beep();
   Change();
