@@ -41,18 +41,13 @@ bool IsUnforeseen(const std::exception& error) {
                  EInvalidGridOperation, EMenuError>(error);
 }
 
-// The book's only masks are those of amounts.
-void TellAmount(TObject*, TField*, std::string& message, bool&) {
-  message = Format(LoadStr(txNoAmount), FloatToFixed(1250.5, 2));
-}
-
 }  // namespace
 
 TProgram::TProgram() {
   Locale() = SystemLocale();
   Application().SetTitle("Paddora");
   if (TBitmap icon; FindPicture("PADDORA-256", icon)) Application().SetIcon(icon);
-  GlobalIntl().OnValidationErrorUsingMask = TellAmount;
+  GlobalIntl().PictureMisfit = Format(LoadStr(txNoAmount), FloatToFixed(1250.5, 2));  // only amounts have masks
   FindFolders();
   std::string trouble;
   try {

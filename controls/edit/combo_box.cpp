@@ -1,8 +1,8 @@
 #include "controls/edit/combo_box.h"
 
 #include "controls/services/component_places.h"
+#include "controls/services/field_texts.h"
 #include "controls/services/painting_routines.h"
-#include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -17,7 +17,6 @@ PUBLISHED(TwwDBCustomComboBox) {
   PROPERTY(AllowClearKey);
   PROPERTY(AutoDropDown, false);
   PROPERTY(ShowMatchText, false);
-  PROPERTY(TypeAhead, false);
   PROPERTY(Column1Width, 0);
   PROPERTY(DisableDropDownList, false);
   PROPERTY(DropDownCount);
@@ -207,7 +206,7 @@ void TwwDBCustomComboBox::PutText(const std::string& text) {
 bool TwwDBCustomComboBox::SelectComboItem(int index) {
   BuildList();
   if (index < -1 || index >= list_.Count()) return false;
-  const TMeanwhile quiet(closing_, true);  // beginning to edit would show the field again
+  const TMeanwhile quiet(choosing_, true);  // beginning to edit would show the field again
   if (!BeginEdit()) return Beep(), false;
   item_index_ = index;
   list_.SetItemIndex(index);
@@ -224,7 +223,7 @@ void TwwDBCustomComboBox::SetComboText(const std::string& stored) {
 }
 
 void TwwDBCustomComboBox::DataChange() {
-  if (closing_) return;
+  if (choosing_) return;
   if (!map_list_ || !Field()) return inherited::DataChange();
   SetComboText(Field()->AsString());
 }
@@ -233,7 +232,7 @@ std::string TwwDBCustomComboBox::WhyMisfit() const {
   if (!map_list_ || !Modified() || Text().empty()) return inherited::WhyMisfit();
   for (int i = 0; i < items_.Count(); ++i)
     if (SameText(First(items_[i]), Text())) return "";
-  return Format("'%s' is not in the list.", Text());
+  return WhyNotListed(Text());
 }
 
 // --- Opening and closing ------------------------------------------------------------------------------------
@@ -325,7 +324,6 @@ void TwwDBCustomComboBox::FocusLost() {
 
 void TwwDBCustomComboBox::Enter() {
   inherited::Enter();
-  list_.SetItemIndex(-1);  // a letter is no part of a word that was typed in another record
   if (history_.Enabled()) LoadListItems();
 }
 
@@ -388,7 +386,6 @@ void TwwDBCustomComboBox::KeyDown(int& key, TShiftState shift) {
       return PickRow();
     }
     by_choice_ = true;
-    list_.SetItemIndex(-1);  // the next letter begins a word
   }
   if (auto_drop_down_ && !IsDroppedDown() && plain && IsTextEditKey(key) && key != VK_BACK && key != VK_DELETE &&
       !ReadOnly()) {
@@ -438,7 +435,7 @@ void TwwDBCustomComboBox::KeyPress(char& key) {
 void TwwDBCustomComboBox::GoToTyped(char typed) {
   const int before = ItemIndex();
   if (!IsDroppedDown()) list_.SetItemIndex(before);
-  if (type_ahead_ || (IsOwnerDraw() && IsDroppedDown())) {
+  if (IsOwnerDraw() && IsDroppedDown()) {
     const TMeanwhile unreported(list_.OnClick, TNotifyEvent());
     list_.HandleChar(typed);
   } else if (list_.SelectString(before, {&typed, 1}) < 0) {
@@ -466,10 +463,10 @@ void TwwDBCustomComboBox::CompleteText(char& key) {
   RefuseInput(*this, "Nothing in the list begins like that.");
 }
 
-void TwwDBCustomComboBox::CharAction(char character) {
-  const std::string before = Text();
-  inherited::CharAction(character);
-  if (!IsDroppedDown() || Text() == before) return;
+// The open list follows what is typed, erased or pasted.
+void TwwDBCustomComboBox::Change() {
+  inherited::Change();
+  if (!IsDroppedDown() || choosing_) return;
   typed_ = true;
   list_.SetItemIndex(Text().empty() ? -1 : FindStart(Text()));
 }

@@ -58,8 +58,6 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   void SetAutoDropDown(bool value) { auto_drop_down_ = value; }
   bool ShowMatchText() const { return show_match_text_; }  // completes what is typed from the list
   void SetShowMatchText(bool value) { show_match_text_ = value; }
-  bool TypeAhead() const { return type_ahead_; }  // letters typed quickly into a list-only combo make one word
-  void SetTypeAhead(bool value) { type_ahead_ = value; }
   bool TwoColumnDisplay() const { return two_columns_; }  // both parts of a line show
   void SetTwoColumnDisplay(bool value);
   int Column1Width() const { return column1_width_; }  // 0: half the list
@@ -122,7 +120,7 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
-  void CharAction(char character) override;
+  void Change() override;
 
   bool SelectComboItem(int index);  // what the user does; -1 empties the text
   std::string MapDisplayToValue(const std::string& display) const;
@@ -153,8 +151,8 @@ class TwwDBCustomComboBox : public TwwDBCustomCombo {
   int drop_down_count_ = 8, drop_down_width_ = 0, item_height_ = 0, column1_width_ = 0;
   TComboBoxStyle style_ = csDropDown;
   bool map_list_ = false, two_columns_ = false, allow_clear_key_ = false, auto_drop_down_ = false,
-       show_match_text_ = false, disable_list_ = false, type_ahead_ = false;
-  bool items_changed_ = true, closing_ = false, typed_ = false, modified_at_drop_down_ = false, picked_ = false,
+       show_match_text_ = false, disable_list_ = false;
+  bool items_changed_ = true, choosing_ = false, typed_ = false, modified_at_drop_down_ = false, picked_ = false,
        by_choice_ = false;
 };
 

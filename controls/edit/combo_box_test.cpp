@@ -168,6 +168,15 @@ TEST_F(Combo, ATypedTextStaysWhateverTheListHas) {
   Click(*form, 250, 250);
   EXPECT_EQ(combo.Text(), "St");
   EXPECT_EQ(combo.ItemIndex(), -1);
+
+  SetClipboardText("Moon");
+  for (const bool pasted : {false, true}) {
+    combo.SetText("Star");
+    TypeKey(VK_F4);
+    pasted ? TypeKey('V', Ctrl) : TypeKey(VK_DELETE);
+    Click(*form, 250, 250);
+    EXPECT_EQ(combo.Text(), pasted ? "Moon" : "");
+  }
 }
 
 TEST_F(Combo, EnterTakesTheMarkedLine) {
@@ -334,7 +343,6 @@ TEST_F(Combo, ComesFromADescription) {
 TEST_F(Combo, ListOnly) {
   combo.SetStyle(csDropDownList);
   combo.SetItemIndex(0);
-  TTestClock clock;
   form->Show();
   Click(combo, 20, 13);
   EXPECT_TRUE(combo.IsDroppedDown()) << "a click on the text opens it";
@@ -343,33 +351,11 @@ TEST_F(Combo, ListOnly) {
 
   TypeText("s");
   EXPECT_EQ(combo.Text(), "Star");
-  clock.Advance(2000);
   TypeText("s");
   EXPECT_EQ(combo.Text(), "Stella") << "the next one";
   TypeText("cb");
   EXPECT_EQ(combo.Text(), "Biscuit") << "each letter by itself, round the end";
-  combo.SetTypeAhead(true);
-  TypeText("ste");
-  EXPECT_EQ(combo.Text(), "Stella");
-  clock.Advance(2000);
-  TypeText("star");
-  EXPECT_EQ(combo.Text(), "Star") << "a whole word";
-  TypeKey(VK_DOWN);
-  TypeText("b");
-  EXPECT_EQ(combo.Text(), "Biscuit") << "an arrow ends it";
-  TypeKey(VK_RETURN);
   TypeText("s");
-  EXPECT_EQ(combo.Text(), "Star") << "so does Enter";
-  TypeKey(VK_DOWN, Alt);
-  TypeText("st");
-  TypeKey(VK_RETURN);
-  TypeText("b");
-  EXPECT_EQ(combo.Text(), "Biscuit") << "also in the open list";
-  button.SetFocus();
-  combo.SetFocus();
-  TypeText("star");
-  EXPECT_EQ(combo.Text(), "Star") << "and whoever goes on elsewhere";
-  clock.Advance(2000);
   SetClipboardText("Moon");
   TypeKey('V', Ctrl);
   TypeKey('X', Ctrl);

@@ -435,9 +435,10 @@ void TwwDBCustomEdit::Change() {
 void TwwDBCustomEdit::UpdateData() {
   TField* field = Field();
   if (!field || !FieldTakesText()) return;
+  EndTyping();
   const std::string misfit = WhyMisfit();
   const bool masked = !Picture().PictureMask().empty();
-  const bool fits = misfit.empty() && (!masked || IsNumber() || CheckPictureText(Text()));
+  const bool fits = misfit.empty() && (!masked || CheckPictureText(TextForMask()));
   const auto invalid = masked && !fits ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent();
   if (invalid)
     invalid(field->DataSet(), field);
@@ -447,7 +448,7 @@ void TwwDBCustomEdit::UpdateData() {
     ReportInvalidValue(field);
   else if (!masked && !IsEmptyMaskTemplate())
     ValidateEdit();
-  if (Modified()) WriteText(GetFieldText());
+  if (Modified() && WhyMisfit().empty()) WriteText(GetFieldText());
 }
 
 namespace {
@@ -471,13 +472,17 @@ std::string TwwDBCustomEdit::WhyMisfit() const {
   }
   const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
   if (!value) return "Only a number fits here.";
-  if (dynamic_cast<const TIntegerField*>(field) && *value != std::trunc(*value))
-    return "Only a whole number fits here.";
-  std::string plain = FloatToStr(*value);  // a mask has no place for "$"
-  if (!HasPictureMask() || TwwPictureValidator(GetPicture().MaskInUse()).Picture(plain, false) == pmrComplete)
-    return "";
-  bool show = true;
-  return GlobalIntl().PictureMessage(const_cast<TwwDBCustomEdit*>(this), const_cast<TField*>(field), show);
+  const std::string mask = GetPicture().MaskInUse();
+  std::string plain = TextForMask();
+  if (!mask.empty() && TwwPictureValidator(mask).Picture(plain, false) != pmrComplete)
+    return GlobalIntl().PictureMisfit;
+  return field ? WhyNotNumber(*field, *value) : "";
+}
+
+// A mask has no place for the "$" of an amount.
+std::string TwwDBCustomEdit::TextForMask() const {
+  const std::optional<double> value = IsNumber() ? TextToNumber(Text(), GetDisplayFormat()) : std::nullopt;
+  return value && !Text().empty() ? FloatToStr(*value) : Text();
 }
 
 void TwwDBCustomEdit::WriteText(const std::string& text) {
@@ -545,6 +550,7 @@ void TwwDBCustomEdit::DoEnter() {
 }
 
 void TwwDBCustomEdit::Exit() {
+  EndTyping();
   const std::string misfit = WhyMisfit();
   if (!misfit.empty()) RefuseInput(*this, misfit);
   if (!misfit.empty() && IsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the edit
@@ -740,15 +746,6 @@ void TwwDBCustomEdit::KeyPress(char& key) {
     return;
   }
 
-  // "5:06 PM": the blank has begun the seconds, but there are none.
-  const std::string& text = EditText();
-  const std::size_t colon = text.find(Locale().TimeSeparator);
-  if (UpperCase(key) != LowerCase(key) && (IsTimeEdit() || IsDateTimeEdit()) && colon < text.size() - 1 &&
-      text.ends_with(Locale().TimeSeparator) && SelStart() == static_cast<int>(text.size()) && FieldTakesText()) {
-    SetSelection(SelStart(), SelStart() - 1);
-    ReplaceSelection(" ");
-  }
-
   // First what the field cannot hold at all: a mask may let more pass.
   auto refused = [&] {
     const std::string reason = WhyNot(key);
@@ -919,7 +916,7 @@ bool TwwDBCustomEdit::AutoFillDateTime() {
   const std::string text = TDateCompleter(all ? "" : before, IsDateEdit(), IsTimeEdit()).Next();
   if (text == before) return true;
   ReplaceText(text);
-  // Who types the whole time by hand goes on over the half of the day.
+  // The half of the day is marked: whoever types a time as it is shown goes on over it.
   for (const std::string& half : {Locale().TimeAMString, Locale().TimePMString})
     if (!half.empty() && text.ends_with(half))
       SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size() - half.size()));

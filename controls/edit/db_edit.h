@@ -216,6 +216,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void LinkFocusControl(TObject*);
   void SetFocusedState(bool value);
   void ResetFieldMaxLength();
+  std::string TextForMask() const;
   void WriteText(const std::string& text);
   bool AutoFillDateTime();
   std::string WhyNot(char typed);

@@ -260,9 +260,16 @@ void TwwIncrementalSearch::KeyPress(char& key) {
   Picture().SetPictureMask(MaskForField(from_field ? GetFieldPictureMask(dataset, name).Mask : mask_,
                                         dataset ? dataset->FindField(name) : nullptr));
   Picture().SetAutoFill(auto_fill_);
-  erased_ = key == VK_BACK;                // the search for what was typed just before brings nothing of it back
-  if (IsTextCharacter(key)) StartDelay();  // what an input method puts together has no key that goes up
+  if (IsTextCharacter(key)) {
+    erased_ = false;
+    StartDelay();  // what an input method puts together has no key that goes up
+  }
   inherited::KeyPress(key);
+}
+
+void TwwIncrementalSearch::KeyDown(int& key, TShiftState shift) {
+  if (key == VK_BACK || key == VK_DELETE) erased_ = true;
+  inherited::KeyDown(key, shift);
 }
 
 void TwwIncrementalSearch::DoPaste() {
@@ -274,10 +281,9 @@ void TwwIncrementalSearch::DoPaste() {
 void TwwIncrementalSearch::KeyUp(int& key, TShiftState shift) {
   inherited::KeyUp(key, shift);
   if (Is(csDestroying) || Text() == last_search_text_ || !IsTextEditKey(key)) return;
-  if (show_match_text_ && (key == VK_BACK || key == VK_DELETE)) {  // a search would bring back what was erased
+  if (show_match_text_ && (key == VK_BACK || key == VK_DELETE)) {  // they only erase what was completed
     auto* table = dynamic_cast<TwwTableServices*>(link_.DataSet());
     if (table && table->NarrowSearch() && Text().empty()) table->CancelSearchRange();
-    last_search_text_ = Text();  // a key that types nothing, as Ctrl+A, starts none either
   } else if (!DataSource()) {
     MessageDlg("DataSource not defined - object " + Name(), mtWarning, {mrOk});
   } else if (!link_.DataSet()) {

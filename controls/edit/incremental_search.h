@@ -64,6 +64,7 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   void Exit() override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
+  void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
   void KeyUp(int& key, TShiftState shift) override;
   void DoPaste() override;
@@ -80,5 +81,6 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   int delay_ = 0;
   TwwSearchCaseSensitivity sensitivity_ = wwcsAutoDetect;
   bool show_match_text_ = false, auto_fill_ = true, mask_from_field_ = false, disable_themes_ = false,
-       oem_convert_ = false, erased_ = false;
+       oem_convert_ = false,
+       erased_ = false;  // a search completes nothing then: it would bring back what was erased
 };

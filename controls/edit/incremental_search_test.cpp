@@ -146,6 +146,15 @@ TEST_F(IncrementalSearch, CompletesTheText) {
   TypeKey('A', {ssCtrl});
   clock.Advance(1000);
   EXPECT_EQ(search.SelText(), "Ste") << "what is typed next takes its place";
+  for (const int key : {VK_BACK, VK_DELETE}) {
+    search.SetText("");
+    TypeText("ste");
+    clock.Advance(200);
+    TypeKey(key);
+    horses.First();
+    search.FlushSearch();
+    EXPECT_EQ(std::to_string(Num()) + search.Text(), "3Ste") << "searched, but not completed";
+  }
 
   // Erased before the typing has paused: it is searched, and stays erased.
   search.SelectAll();

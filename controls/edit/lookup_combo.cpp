@@ -268,9 +268,9 @@ bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
 }
 
 void TwwDBCustomLookupCombo::UpdateData() {
-  SettleText();
+  EndTyping();
   if (!Field() || !FieldTakesText()) return;
-  if (!not_listed_.empty()) DatabaseError(WhyMisfit());
+  if (const std::string misfit = WhyMisfit(); !misfit.empty()) DatabaseError(misfit);
   const TwwLookupRecord record = list_.Chosen();
   const std::vector<TField*> stored = StoredFields();
   {
@@ -303,7 +303,6 @@ void TwwDBCustomLookupCombo::FocusLost() {
 }
 
 void TwwDBCustomLookupCombo::Exit() {
-  SettleText();
   inherited::Exit();
   if (DataSource()) return;
   saved_ = list_.Chosen();

@@ -105,6 +105,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void CloseUp(bool accept) override;  // accept: takes the marked record, and writes it
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
   const std::string& NotListed() const { return not_listed_; }  // what was typed and stands there, and names no record
+  void EndTyping() override { TakeTyped(); }
   std::string WhyMisfit() const override;
 
   TNotifyEvent OnBeforeDropDown;  // may still choose or open the lookup table
@@ -177,7 +178,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   std::string DisplayFieldName() const;
   bool AskNotInList(const std::string& text);
   bool FindTyped(const std::string& text, TwwLookupRecord& record);
-  void SettleText();
+  bool TakeTyped();
+  void RefuseText();
   void Restore();
 
   // Lookup tables with indexes

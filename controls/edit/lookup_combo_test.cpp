@@ -173,6 +173,20 @@ TEST_F(Lookup, ATextWithoutRecordStaysWithoutAValue) {
   Click(button);
   results.FieldByName("HorseNum").SetAsInteger(15);
   EXPECT_EQ(combo.Text() + combo.NotListed(), "Star") << "the program has chosen another one";
+
+  combo.SetFocus();
+  for (const int row : {0, 1}) {
+    TypeText("zz");
+    TypeKey(VK_RETURN);
+    TypeKey(VK_F4);
+    Click(*form, 20, 300);
+    EXPECT_EQ(combo.Text() + combo.NotListed(), "zzzz") << "she has only looked";
+    TypeKey(VK_F4);
+    if (row) TypeKey(VK_DOWN);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(combo.Text() + combo.NotListed(), row ? "Starlight" : "Star") << "the marked row";
+    EXPECT_TRUE(TextsFit(*form));
+  }
 }
 
 TEST_F(Lookup, AWholeNameMeansThatRecord) {
@@ -370,12 +384,7 @@ TEST_F(Lookup, TheListFitsItsRecords) {
   EXPECT_EQ(List().Height(), 4 * 18 + 2);
   EXPECT_TRUE(List().ShowVertScrollBar());
   EXPECT_EQ(List().VisibleRowCount(), 4);
-  MoveMouse(List());
-  TurnWheel(-1);
-  EXPECT_EQ(Marked(), "Clover") << "scrolling chooses nothing";
-  combo.CloseUp(true);
-  EXPECT_EQ(Horse(), "12");
-  EXPECT_EQ(results.State(), dsBrowse);
+  combo.CloseUp(false);
 
   combo.SetDropDownCount(9);
   combo.SetOptions({loFixedDropDownHeight, loTitles, loRowLines});
@@ -385,6 +394,12 @@ TEST_F(Lookup, TheListFitsItsRecords) {
   EXPECT_EQ(List().ClientHeight(), List().RowHeight(0) + 9 * 20) << List().RowsThatFit();
   EXPECT_EQ(List().RowsThatFit(), 9);
   EXPECT_EQ(List().Left() + 300, combo.ClientToScreen({0, 0}).X + 220);
+  combo.CloseUp(false);
+
+  form->SetLeft(0);
+  combo.DropDown();
+  EXPECT_EQ(List().BoundsRect().Right, combo.ClientToScreen({0, 0}).X + 220);
+  EXPECT_EQ(List().Left(), 0) << "no wider than its side of the screen";
   combo.CloseUp(false);
 
   form->SetTop(Screen().WorkArea().Bottom - 100);
@@ -439,14 +454,6 @@ TEST_F(Lookup, WithoutDataSourceItMovesTheTable) {
   for (const int key : {VK_F4, VK_DOWN, VK_RETURN}) TypeKey(key);
   EXPECT_EQ(diary.RecNo(), 4);
   EXPECT_EQ(combo.Text(), date());
-
-  combo.SetDropDownCount(2);
-  TypeKey(VK_F4);
-  MoveMouse(List());
-  TurnWheel(3);
-  EXPECT_EQ(diary.RecNo(), 1) << "looking around";
-  TypeKey(VK_RETURN);
-  EXPECT_EQ(diary.RecNo(), 4);
 
   // A new entry gets its date while it is written: that must not post it.
   diary.Insert();
@@ -576,7 +583,7 @@ TEST_F(Lookup, AsksAboutWhatIsNotThere) {
   EXPECT_EQ(asked, 2);
   EXPECT_EQ(combo.Text(), "Comet");
   EXPECT_EQ(Horse(), "50");
-  EXPECT_THAT(closed, ElementsAre(false, true));
+  EXPECT_THAT(closed, ElementsAre(true)) << "nothing was chosen before";
 
   // Also where any text is taken, and some record begins like that.
   combo.Selected().Clear();
@@ -757,6 +764,7 @@ TEST_F(Lookup, TheReasonCanBeRead) {
   EXPECT_TRUE((reason * List().BoundsRect()).Empty());
   TypeKey(VK_ESCAPE);
   SetClipboardText(std::string(10000, 'x'));
+  TypeKey(VK_F4);
   TypeKey('V', Ctrl);
   TypeKey(VK_TAB);
   EXPECT_THAT(ShownHint(), HasSubstr("xxx"));
@@ -822,41 +830,44 @@ TEST_F(Lookup, FollowsItsTableAsNavigator) {
   EXPECT_EQ(combo.Text(), "Biscuit") << "an open table, as from a form's description";
 }
 
+TEST_F(Lookup, TheWheelGoesThroughTheOpenList) {
+  Show();
+  TurnWheel(-1);
+  EXPECT_EQ(combo.Text(), "Clover") << "not while it is closed";
+  for (const bool over_list : {false, true}) {
+    TypeKey(VK_F4);
+    over_list ? MoveMouse(List()) : MoveMouse(combo);
+    TurnWheel(-2);
+    TurnWheel(1);
+    TypeKey(VK_RETURN);
+    EXPECT_EQ(Horse(), over_list ? "14" : "13");
+  }
+  combo.SetReadOnly(true);
+  TypeKey(VK_F4);
+  TurnWheel(-1);
+  TypeKey(VK_RETURN);
+  EXPECT_EQ(Horse(), "14");
+}
+
 // The window behind it turns along while one looks through the list: what it shows is what its buttons act on.
 TEST_F(Lookup, ANavigatorStaysAtTheRecordInView) {
   combo.SetDataSource(nullptr);
   combo.SetNavigator(true);
   combo.SetDropDownCount(3);
   Show();
-  horses.First();
   for (const bool escape : {false, true}) {
-    TypeKey(escape ? VK_F4 : VK_DOWN);
-    EXPECT_TRUE(combo.IsDroppedDown());
-    MoveMouse(List());
-    TurnWheel(-1);
+    horses.First();
+    combo.SetFocus();
+    TypeKey(VK_DOWN);
+    EXPECT_FALSE(combo.IsDroppedDown());
+    TypeKey(VK_F4);
+    Click(List(), List().Width() - 8, List().Height() - 8);  // the scroll bar's arrow
     const std::string in_view = horses.FieldByName("Horse").AsString();
     EXPECT_NE(in_view, "Biscuit");
     escape ? TypeKey(VK_ESCAPE) : Click(button);
     EXPECT_EQ(horses.FieldByName("Horse").AsString(), escape ? "Biscuit" : in_view);
     EXPECT_EQ(combo.Text(), horses.FieldByName("Horse").AsString());
-    combo.SetFocus();
-    horses.First();
   }
-  combo.SetDropDownCount(horses.RecordCount());
-  TypeKey(VK_F4);
-  MoveMouse(List());
-  TurnWheel(-1);
-  EXPECT_EQ(horses.RecNo(), 1) << "there is nothing to scroll";
-}
-
-TEST_F(Lookup, TheWheelOnlyScrolls) {
-  combo.SetDropDownCount(3);
-  Show();
-  TypeKey(VK_F4);
-  TurnWheel(-1);
-  Click(button);
-  EXPECT_EQ(combo.Text(), "Clover");
-  EXPECT_EQ(Horse(), "12");
 }
 
 TEST_F(Lookup, ARecordThatSomebodyHoldsKeepsItsValue) {
@@ -876,11 +887,13 @@ TEST_F(Lookup, ARecordThatSomebodyHoldsKeepsItsValue) {
   EXPECT_EQ(Horse(), "12") << "nothing was chosen since";
 }
 
-TEST_F(Lookup, APastedNameOpensTheListAsATypedOneDoes) {
+TEST_F(Lookup, ANameIsPastedIntoTheOpenList) {
   Show();
   SetClipboardText("Moonlight\t\r\n");
   TypeKey('V', Ctrl);
-  EXPECT_TRUE(combo.IsDroppedDown());
+  EXPECT_EQ(combo.Text() + ", " + ShownHint(), "Clover, Choose from the list: Alt and Down open it.");
+  TypeKey(VK_F4);
+  TypeKey('V', Ctrl);
   TypeKey(VK_TAB);
   EXPECT_EQ(combo.Text(), "Moonlight");
   EXPECT_EQ(Horse(), "14");

@@ -38,11 +38,15 @@ void TwwDBCustomLookupCombo::DropDown() {
   list_.SetBiDiMode(BiDiMode());
   list_.SetTitleLines(grid_options_.TitleLines());
   list_.SetTitleAlignment(grid_options_.TitleAlignment());
-  list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width());
+  const TPoint corner = ClientToScreen({0, 0}) - ClientArea().TopLeft();
+  const TRect area = Screen().AreaAt(corner);
+  const int right = corner.X + Width();
+  const bool grows_left = drop_down_alignment_ == taRightJustify;
+  const int room = grows_left ? right - area.Left : area.Right - corner.X;
+  list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width(), room);
   opened_with_ = list_.Chosen();
   drop_down_.Show(list_);
-  if (drop_down_alignment_ == taRightJustify)
-    list_.SetLeft(ClientToScreen({0, 0}).X - ClientArea().Left + Width() - list_.Width());
+  if (grows_left) list_.SetLeft(right - list_.Width());
   list_.TellChosen();
   SetCaretVisible(true);
   if (!typed_) SelectAll();
@@ -90,7 +94,7 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
 
   if (accept && navigator_ && !typed_ && list_.IsDataSetActive())
     list_.SetChosen(list_.ActiveRecord());  // what is in view
-  if (accept) SettleText();
+  if (accept && !TakeTyped()) return ReturnToPlace();
   const TwwLookupRecord chosen = list_.Chosen();
   bool changed = accept && chosen != saved_;
   try {
@@ -103,7 +107,7 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
     if (!DataSource()) saved_ = chosen;
     if (!leaving_) UpdateDataRecord();
   } else if (accept && !not_listed_.empty()) {
-    RefuseInput(*this, WhyMisfit());
+    if (!leaving_) RefuseInput(*this, WhyMisfit());  // else Exit tells
   } else {
     Restore();
   }
@@ -183,9 +187,6 @@ bool TwwDBCustomLookupCombo::DragChooses() {
 
 bool TwwDBCustomLookupCombo::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (!IsDroppedDown()) return inherited::MouseWheel(shift, notches, screen);
-  TMessage message{TMessage::MouseWheel};
-  message.Key = notches;
-  message.Shift = shift;
-  list_.Perform(message);  // what is chosen stays
+  for (int i = 0; i < std::abs(notches); ++i) GoOn(notches > 0 ? VK_UP : VK_DOWN);
   return true;
 }

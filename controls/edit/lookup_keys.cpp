@@ -7,7 +7,6 @@
 #include "controls/services/intl.h"
 #include "controls/services/properties_by_name.h"
 #include "controls/services/table_services.h"
-#include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
@@ -201,25 +200,27 @@ bool TwwDBCustomLookupCombo::AskNotInList(const std::string& text) {
   return true;
 }
 
-// What was typed becomes the record that it names. A text that names none stays, without a value.
-void TwwDBCustomLookupCombo::SettleText() {
-  if (!typed_) return;
+// What was typed becomes the record that it names. A text that names none stays, without a value. False: the program
+// has refused it, and the record before is back.
+bool TwwDBCustomLookupCombo::TakeTyped() {
+  if (!typed_) return true;
   SearchTypedText();
   const std::string text = Text();
-  const bool found = found_;
+  const bool known = text.empty() ? MayBeEmpty() : found_ || (TakesAnyText() && !OnNotInList);
   ForgetTyping();
   ShowAllRecords();
-  if (text.empty() ? MayBeEmpty() : found || (TakesAnyText() && !OnNotInList)) return PutText(list_.Chosen().Display);
-
-  if (!text.empty() && OnNotInList && AskNotInList(text)) return PutText(list_.Chosen().Display);
-  if (text.empty() || OnNotInList) return Restore();
-  not_listed_ = text;
+  if (known || (!text.empty() && OnNotInList && AskNotInList(text))) {
+    PutText(list_.Chosen().Display);
+  } else if (text.empty() || OnNotInList) {
+    Restore();
+    return text.empty();
+  } else {
+    not_listed_ = text;
+  }
+  return true;
 }
 
-std::string TwwDBCustomLookupCombo::WhyMisfit() const {
-  const_cast<TwwDBCustomLookupCombo*>(this)->SettleText();  // a button that is pressed by its letter takes no focus
-  return not_listed_.empty() ? "" : Format("'%s' is not in the list.", not_listed_);
-}
+std::string TwwDBCustomLookupCombo::WhyMisfit() const { return not_listed_.empty() ? "" : WhyNotListed(not_listed_); }
 
 // --- Keys ---------------------------------------------------------------------------------------------------
 
@@ -233,9 +234,7 @@ bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
 
 void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
   const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty(), list_only = style_ == csDropDownList;
-  // As with Alt and the arrows. Whoever wants to go on in the table presses them alone.
-  const bool pages = shift.Has(ssAlt) && (key == VK_PRIOR || key == VK_NEXT);
-  if ((pages || (navigator_ && plain && (key == VK_UP || key == VK_DOWN))) && !IsDroppedDown()) {
+  if (shift.Has(ssAlt) && (key == VK_PRIOR || key == VK_NEXT) && !IsDroppedDown()) {  // as Alt and the arrows
     key = 0;
     return DropDown();
   }
@@ -244,6 +243,8 @@ void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
     key = 0;
     return;
   }
+  // Enter takes the marked row in place of a refused text, which stays when the list is only looked at.
+  if (key == VK_RETURN && IsDroppedDown() && !typed_ && !GetLookupValue().empty()) not_listed_.clear();
   inherited::KeyDown(key, shift);
   if (erasing_ && key && list_only && !IsDroppedDown()) {
     key = 0;
@@ -268,10 +269,11 @@ void TwwDBCustomLookupCombo::KeyPress(char& key) {
   TWinControl::KeyPress(key);
   const bool typed = IsTextCharacter(key) && !IsDroppedDown();
   key = 0;
-  if (typed && auto_drop_down_)
-    DropDown();
-  else if (typed && CanChoose())
-    RefuseInput(*this, "Choose from the list: Alt and Down open it.");
+  if (typed) auto_drop_down_ ? DropDown() : RefuseText();
+}
+
+void TwwDBCustomLookupCombo::RefuseText() {
+  if (CanChoose()) RefuseInput(*this, "Choose from the list: Alt and Down open it.");
 }
 
 // --- Clipboard ----------------------------------------------------------------------------------------------
@@ -283,9 +285,7 @@ void TwwDBCustomLookupCombo::DoCut() {
   Take({});
 }
 
-void TwwDBCustomLookupCombo::DoPaste() {
-  if (IsTextEditable()) inherited::DoPaste();  // which may open the list, as a letter does
-}
+void TwwDBCustomLookupCombo::DoPaste() { CanTypeText() ? inherited::DoPaste() : RefuseText(); }
 
 // Half-typed texts are no steps of a combo that only chooses.
 void TwwDBCustomLookupCombo::DoUndo() {

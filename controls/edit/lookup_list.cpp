@@ -29,7 +29,6 @@ PUBLISHED(TwwPopupGrid) {}
 namespace {
 
 constexpr int TextMargin = 2;  // besides, before the first column of an open list
-constexpr int WheelLines = 3;
 
 constexpr TwwDBGridOptions PlainOptions{dgRowSelect, dgRowLinesDisableFixed, dgTrailingEllipsis};
 
@@ -293,13 +292,6 @@ void TwwDBLookupList::Scroll(bool vertical, TScrollCode code, int position) {
   inherited::Scroll(vertical, code, position);
 }
 
-bool TwwDBLookupList::MouseWheel(TShiftState shift, int notches, TPoint screen) {
-  if (TWinControl::MouseWheel(shift, notches, screen) || !DataLink()->Active()) return true;
-  const bool all_in_view = LookupTable()->IsSequenced() && LookupTable()->RecordCount() <= DataLink()->RecordCount();
-  if (!all_in_view) ScrollLines(-notches * WheelLines);
-  return true;
-}
-
 // --- TwwPopupGrid -------------------------------------------------------------------------------------------
 
 TwwPopupGrid::TwwPopupGrid(TwwDBCustomLookupCombo* combo) : TwwDBLookupList(combo), combo_(*combo) {
@@ -382,7 +374,7 @@ int TwwPopupGrid::ColumnsWidth() {
   return sum;
 }
 
-void TwwPopupGrid::Fit(int most_rows, int width, int least_width) {
+void TwwPopupGrid::Fit(int most_rows, int width, int least_width, int room) {
   UpdateRowHeights();
   DataLink()->SetBufferCount(most_rows + 1);
   const int records = DataLink()->RecordCount();
@@ -394,8 +386,7 @@ void TwwPopupGrid::Fit(int most_rows, int width, int least_width) {
 
   const int borders = 2 * TMetrics::Border, columns = ColumnsWidth();
   const int scroll_bar = all || Selected().Count() < 2 ? 0 : TMetrics::ScrollBar;
-  const int room = Screen().WorkArea().Width();
-  width = std::min(std::max(width ? width : columns + borders + scroll_bar, least_width), room);
+  width = std::max(std::min(width ? width : columns + borders + scroll_bar, room), least_width);
   const bool wide = Selected().Count() > 1 && columns + borders + scroll_bar > width;
   SetShowHorzScrollBar(wide);
   const int line = Options().Has(loRowLines), title = TitleOffset() ? RowHeight(0) : 0;
@@ -408,6 +399,10 @@ void TwwPopupGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int y)
   const bool selecting = button == mbLeft && GridState == gsSelecting;
   inherited::MouseUp(button, shift, x, y);
   if (selecting) combo_.CloseUp(true);
+}
+
+bool TwwPopupGrid::MouseWheel(TShiftState shift, int notches, TPoint screen) {
+  return combo_.MouseWheel(shift, notches, screen);
 }
 
 bool TwwPopupGrid::ChooseAt(TPoint screen) {

@@ -110,7 +110,6 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   void KeyAction(int key, TShiftState shift) override;
   void KeyPress(char& key) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
   using TwwCustomDBGrid::Scroll;
   void Scroll(bool vertical, TScrollCode code, int position) override;
   void TimedScroll(TSides directions) override;
@@ -140,8 +139,9 @@ class TwwPopupGrid : public TwwDBLookupList {
   void HandleKey(int key) { KeyAction(key, {}); }
   void TellChosen();  // to a screen reader, also where the list stood there already
 
-  // Makes room for the records there are, at most so many. `width` 0: for the columns; never below `least_width`.
-  void Fit(int most_rows, int width, int least_width);
+  // Makes room for the records there are, at most so many. `width` 0: for the columns. It fits into `room`, but is
+  // never below `least_width`.
+  void Fit(int most_rows, int width, int least_width, int room);
 
   bool ChooseAt(TPoint screen);  // the row there, for a press that began elsewhere
 
@@ -159,6 +159,7 @@ class TwwPopupGrid : public TwwDBLookupList {
   void UpdateColumnList() override;
   void DrawCell(TCanvas& canvas, int col, int row, const TRect& rect, TGridDrawState state) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
+  bool MouseWheel(TShiftState shift, int notches, TPoint screen) override;
 
  private:
   int ColumnsWidth();

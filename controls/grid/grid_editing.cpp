@@ -120,9 +120,10 @@ void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
   const auto* number = dynamic_cast<const TNumericField*>(&field);
   if (number && !text.empty() && !field.OnSetText) {
     const auto value = TextToNumber(text, number->DisplayFormat());
+    const std::string misfit = value ? WhyNotNumber(field, *value) : "";
+    if (!misfit.empty()) DatabaseError(misfit);
     const bool whole = dynamic_cast<const TIntegerField*>(&field) != nullptr;
-    if (value && !whole) return field.SetAsFloat(*value);
-    if (value && *value == std::trunc(*value)) return field.SetEditText(FloatToStr(*value));
+    if (value) return whole ? field.SetEditText(FloatToStr(*value)) : field.SetAsFloat(*value);
   }
   field.SetEditText(text);
 }

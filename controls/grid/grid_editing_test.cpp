@@ -41,9 +41,9 @@ TEST_F(GridEditing, WhatAColumnCannotHoldStaysInItsCell) {
   struct {
     int Column;
     const char *Text, *Stored;
-  } cases[] = {{2, "1.5", nullptr},  {2, ",3", nullptr}, {2, "5-3", nullptr}, {3, "12,50", nullptr},
-               {2, "1x5", "15"},     {2, "\xE9", "1"},   {2, "-3", "-3"},     {3, "$12.50", "12.5"},
-               {3, "1,250", "1250"}, {0, "1.5", "1.5"}};
+  } cases[] = {{2, "1.5", nullptr},  {2, ",3", nullptr}, {2, "5-3", nullptr},    {3, "12,50", nullptr},
+               {2, "1x5", "15"},     {2, "\xE9", "1"},   {2, "-3", "-3"},        {3, "$12.50", "12.5"},
+               {3, "1,250", "1250"}, {0, "1.5", "1.5"},  {3, "1.23456", nullptr}};
   for (const auto& one : cases) {
     for (const int key : {VK_TAB, VK_RETURN, VK_NEXT, VK_INSERT}) {
       ClickCell(one.Column, 0);

@@ -1,5 +1,8 @@
 #include "controls/services/field_texts.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "controls/services/date_text.h"
 #include "controls/services/string_routines.h"
 #include "platform/core/format.h"
@@ -54,6 +57,16 @@ std::string WhyNotTyped(const TField& field, char character) {
   return number ? "Only a number fits here." : "That character does not fit here.";
 }
 
+// A double is good for 15 digits; amounts of money have their own number of decimals besides.
+std::string WhyNotNumber(const TField& field, double value) {
+  if (dynamic_cast<const TIntegerField*>(&field) && value != std::trunc(value)) return "Only a whole number fits here.";
+  const TFieldType type = field.DataType();
+  const int decimals = type == ftBCD ? std::clamp(field.Size(), 0, 4) : 4;
+  const bool fixed = type == ftCurrency || type == ftBCD;
+  const std::string kept = fixed ? FloatToFixed(value, decimals, false) : FloatToStr(value);
+  return TryStrToFloat(kept) == value ? "" : "That number has more digits than can be kept here.";
+}
+
 // Cells that were copied side by side have a tab between them. Pasted as a blank, it would join two numbers.
 std::string WhyNotPasted(const TField* field) {
   if (!dynamic_cast<const TNumericField*>(field)) return "";
@@ -65,6 +78,8 @@ std::string WhyNotPasted(const TField* field) {
 std::string WhyNotLonger(int most) {
   return most == 1 ? "Only one character fits here." : Format("No more than %d characters fit here.", most);
 }
+
+std::string WhyNotListed(const std::string& text) { return Format("'%s' is not in the list.", text); }
 
 std::string RichTextToPlainText(std::string_view rtf) {
   return IsRtf(rtf) ? PlainTextOf(ReadRtf(rtf)) : std::string(rtf);

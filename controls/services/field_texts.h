@@ -23,7 +23,9 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text);
 bool IsNumberCharacter(char character);
 
 std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
+std::string WhyNotNumber(const TField& field, double value);   // empty: the field keeps all of its digits
 std::string WhyNotPasted(const TField* field);                 // empty: one value is in the clipboard, or no number
 std::string WhyNotLonger(int most);                            // what is said of more characters
+std::string WhyNotListed(const std::string& text);             // and of a name that a list does not have
 
 std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is

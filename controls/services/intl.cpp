@@ -380,15 +380,10 @@ void TwwIntl::Connect() {
   global.OnValidationErrorUsingMask = OnValidationErrorUsingMask;
 }
 
-std::string TwwIntl::PictureMessage(TObject* sender, TField* field, bool& show) {
-  std::string message = "Invalid input value.  Use escape key to abandon changes";
-  OnValidationErrorUsingMask(sender, field, message, show);
-  return message;
-}
-
 void TwwIntl::PictureValidationError(TObject* sender, TField* field) {
+  std::string message = PictureMisfit;
   bool show = true;
-  const std::string message = PictureMessage(sender, field, show);
+  OnValidationErrorUsingMask(sender, field, message, show);
   if (!show) return;
   Beep();
   throw EInvalidOperation(message);

@@ -432,10 +432,12 @@ class TwwIntl : public TComponent {
   void SetConnected(bool value);
   void Connect();
 
-  // A text that does not fit its picture mask: a beep, and EInvalidOperation with the message. Returns only when
-  // OnValidationErrorUsingMask says so.
+  // What is said of a text that does not fit its picture mask.
+  std::string PictureMisfit = "Invalid input value.  Use escape key to abandon changes";
+
+  // For such a text: a beep, and EInvalidOperation with the message. Returns only when OnValidationErrorUsingMask says
+  // so, which may change the words, too.
   virtual void PictureValidationError(TObject* sender, TField* field);
-  std::string PictureMessage(TObject* sender, TField* field, bool& show);  // what that event makes of it
   TwwPictureValidationError OnValidationErrorUsingMask;
 
   void Loaded() override;

@@ -1,5 +1,6 @@
 #include "platform/ui/refusal.h"
 
+#include "platform/core/undisturbed.h"
 #include "platform/ui/application.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/message.h"
@@ -40,20 +41,25 @@ void HideReason() {
   if (shown) shown->Free();
 }
 
+void HideLostReason() {
+  const auto* field = shown ? dynamic_cast<const TControl*>(shown->Owner()) : nullptr;
+  if (field && !field->Showing()) HideReason();
+}
+
 void RefuseForeignText(TWinControl& field) {
   RefuseInput(field, "Only Western European letters and signs can be kept here.");
 }
 
 bool TextsFit(TWinControl& form) {
-  const auto* field = dynamic_cast<const TValueField*>(&form);
-  const std::string reason = field && form.CanFocus() ? field->WhyMisfit() : "";
-  if (!reason.empty()) {
-    form.SetFocus();
-    RefuseInput(form, reason);
-    return false;
+  if (auto* field = dynamic_cast<TValueField*>(&form); field && form.CanFocus()) {
+    field->EndTyping();
+    if (const std::string misfit = field->WhyMisfit(); !misfit.empty()) {
+      form.SetFocus();
+      RefuseInput(form, misfit);
+      return false;
+    }
   }
-  return std::ranges::all_of(form.Controls(), [](TControl* control) {
-    auto* inner = dynamic_cast<TWinControl*>(control);
-    return !inner || TextsFit(*inner);
-  });
+  for (const TRef<TControl>& one : RefsTo(form.Controls()))
+    if (auto* inner = dynamic_cast<TWinControl*>(one.Get()); inner && !TextsFit(*inner)) return false;
+  return true;
 }

@@ -15,6 +15,7 @@ void RefuseInput(TWinControl& field, const std::string& reason);
 
 // Takes the reason away. A dialog calls it when it opens: reasons would stand in front of it.
 void HideReason();
+void HideLostReason();  // only where its field is out of sight
 
 // For a character outside Windows-1252, typed or pasted.
 void RefuseForeignText(TWinControl& field);
@@ -22,8 +23,12 @@ void RefuseForeignText(TWinControl& field);
 // A field that cannot hold every text derives from this besides.
 class TValueField {
  public:
-  virtual bool HoldsValue() const = 0;                  // a number or a date, for which nobody needs an input method
-  virtual std::string WhyMisfit() const { return ""; }  // why it cannot hold the text that it shows; empty: it can
+  virtual bool HoldsValue() const = 0;  // a number or a date, for which nobody needs an input method
+
+  // Makes of what was typed the value that it stands for. May search, ask the program and open dialogs. WhyMisfit is
+  // the question after it: why the field cannot hold the text that it shows; empty: it can.
+  virtual void EndTyping() {}
+  virtual std::string WhyMisfit() const { return ""; }
 
  protected:
   ~TValueField() = default;

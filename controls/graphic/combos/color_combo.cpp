@@ -3,13 +3,13 @@
 #include "controls/edit/typing.h"
 #include "controls/graphic/base/common.h"
 #include "controls/graphic/base/text_pieces.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/form.h"
-#include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
 
 PUBLISHED(TfcColorListOptions) {
@@ -327,7 +327,7 @@ void TfcCustomColorCombo::DataChange() {
 void TfcCustomColorCombo::UpdateData() {
   TField* field = Field();
   if (!field) return;
-  if (IsIntegerField() && selected_ == clNullColor && !Text().empty()) return TakeBack();
+  if (const std::string misfit = WhyMisfit(); !misfit.empty()) DatabaseError(misfit);
   if (IsIntegerField() ? selected_ == clNullColor : Text().empty()) {
     if (!field->IsNull()) field->Clear();
   } else if (!IsIntegerField()) {
@@ -337,11 +337,9 @@ void TfcCustomColorCombo::UpdateData() {
   }
 }
 
-// The field keeps its colour when what was typed names none.
-void TfcCustomColorCombo::TakeBack() {
-  const std::string typed = Text();
-  DataChange();
-  if (Showing()) RefuseInput(*this, Format("'%s' is not in the list.", typed));
+std::string TfcCustomColorCombo::WhyMisfit() const {
+  const bool names_none = IsIntegerField() && selected_ == clNullColor && !Text().empty();
+  return names_none ? WhyNotListed(Text()) : "";
 }
 
 // --- Keys ---------------------------------------------------------------------------------------------------

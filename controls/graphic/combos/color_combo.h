@@ -109,6 +109,7 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   void SelectAll() override;
   void PaintGridCell(TCanvas& canvas, const TRect& rect, bool highlight) override;
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;
+  std::string WhyMisfit() const override;  // what was typed names no colour, and the field holds nothing else
   void Loaded() override;
 
  protected:
@@ -130,7 +131,6 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   bool CanEdit() override;
   void DisableEdit() override;
   void DataChange() override;
-  void TakeBack();
   void UpdateData() override;
 
   void CreateWnd() override;

@@ -6,6 +6,7 @@
 #include "platform/core/description.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/dialogs.h"
 
@@ -280,7 +281,7 @@ TEST_F(ColorCombo, KeepsTheColourInAnIntegerField) {
   EXPECT_EQ(table.FieldByName("Number").AsInteger(), 0x030201);
 }
 
-TEST_F(ColorCombo, TextThatNamesNoColorDoesNotEmptyTheField) {
+TEST_F(ColorCombo, ATextThatNamesNoColourStaysWithoutAValue) {
   Bind("Number");
   combo->SetStyle(csDropDown);
   for (const char* typed : {"zz", "Redd"}) {
@@ -288,9 +289,15 @@ TEST_F(ColorCombo, TextThatNamesNoColorDoesNotEmptyTheField) {
     combo->SelectAll();
     TypeText(typed);
     other->SetFocus();
-    EXPECT_EQ(combo->Text(), "Red");
     EXPECT_EQ(ShownHint(), std::string("'") + typed + "' is not in the list.");
-    if (table.State() != dsBrowse) table.Post();
+    EXPECT_THROW(table.Post(), EDatabaseError);
+    EXPECT_FALSE(TextsFit(*form));
+    EXPECT_TRUE(combo->Focused());
+    EXPECT_EQ(combo->Text(), typed);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(combo->Text(), "Red");
+    EXPECT_TRUE(TextsFit(*form));
+    table.Post();
     EXPECT_EQ(table.FieldByName("Number").AsInteger(), clRed) << typed;
   }
 }

@@ -353,7 +353,7 @@ void TfcCustomCombo::SetHasFocus(bool value) {
   if (HasFocus() == value) return;
   frame_.SetFocused(value);
   UpdateButtonPosition();  // the frame is double with the focus
-  if (Field()) link_.Reset();
+  if (Field() && WhyMisfit().empty()) link_.Reset();
 }
 
 void TfcCustomCombo::Enter() {
@@ -368,8 +368,12 @@ void TfcCustomCombo::DoEnter() {
 }
 
 void TfcCustomCombo::Exit() {
+  EndTyping();
+  const std::string misfit = WhyMisfit();
+  if (!misfit.empty()) RefuseInput(*this, misfit);
+  if (!misfit.empty() && fcIsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the combo
   try {
-    link_.UpdateRecord();
+    if (misfit.empty()) link_.UpdateRecord();
   } catch (...) {
     SelectAll();
     if (!CanFocus()) frame_.SetFocused(false);  // hidden or disabled, it is left all the same

@@ -3,6 +3,7 @@
 #include "controls/graphic/base/frame.h"
 #include "controls/services/cell_control.h"
 #include "platform/data/field_data_link.h"
+#include "platform/ui/refusal.h"
 #include "platform/widgets/drop_down.h"
 #include "platform/widgets/edit.h"
 #include "platform/widgets/list_box.h"
@@ -21,7 +22,7 @@ using TfcComboCloseUpEvent = TEvent<TObject*, bool>;  // whether the choice was 
 //   const bool was_open = IsDroppedDown();
 //   inherited::CloseUp(accept);
 //   if (was_open) { ...take or drop the choice...; EndChoice(accept, changed); }   // may hide or free the combo
-class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
+class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TfcCustomCombo, TCustomEdit)
  public:
   explicit TfcCustomCombo(TComponent* owner);
@@ -88,6 +89,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl {
   virtual bool IsReadOnly() const;
 
   TObject* DataLink() override { return &link_; }
+  bool HoldsValue() const override { return false; }  // a name
   TRole Role() const override { return rlComboBox; }
   TCursor CursorAt(TPoint point) const override;
   bool KeepsKey(int key, TShiftState shift) const override;

@@ -2,6 +2,7 @@
 
 #include "controls/edit/typing.h"
 #include "controls/graphic/base/drawing.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -297,9 +298,16 @@ void TfcCustomTreeCombo::DataChange() {
   if (Field()) SetText(TextOfValue(Field()->Text()));
 }
 
+// A value that no node has may stand there as long as nobody changes it.
+std::string TfcCustomTreeCombo::WhyMisfit() const {
+  const bool free = !Field() || ValueSource == tvsText || chosen_ || Text().empty() || Text() == Field()->Text();
+  return free ? "" : WhyNotListed(Text());
+}
+
 void TfcCustomTreeCombo::UpdateData() {
   if (!Field() || ValueSource == tvsText) return inherited::UpdateData();
-  if (!chosen_ && Text() == Field()->Text()) return;  // a value that no node has, and that nobody has changed
+  if (const std::string misfit = WhyMisfit(); !misfit.empty()) DatabaseError(misfit);
+  if (!chosen_ && Text() == Field()->Text()) return;
   const std::string value = chosen_ ? ValueOf(*chosen_.Get()) : "";
   if (Field()->Text() != value) Field()->SetText(value);
 }

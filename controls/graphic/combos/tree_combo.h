@@ -93,6 +93,7 @@ class TfcCustomTreeCombo : public TfcCustomCombo {
   void DropDown() override;
   void CloseUp(bool accept) override;
   void PaintGridCell(TCanvas& canvas, const TRect& rect, bool highlight) override;
+  std::string WhyMisfit() const override;  // no node has the text, and the field holds another one
   void Loaded() override;
 
  protected:

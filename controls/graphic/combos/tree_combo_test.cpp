@@ -4,6 +4,7 @@
 #include "controls/graphic/tree/tree_testing.h"
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/refusal.h"
 
 namespace {
 
@@ -112,6 +113,23 @@ TEST_F(TreeCombo, AFreeTextTypedWithTheListOpenStays) {
   TypeKey(VK_RETURN);
   EXPECT_EQ(log, "take Stirrup ");
   EXPECT_EQ(combo.ChosenNode(), nullptr);
+}
+
+TEST_F(TreeCombo, ATextWithoutANodeDoesNotEmptyTheField) {
+  combo.ValueSource = tvsExtraText;
+  combo.SetStyle(csDropDown);
+  Node("Star").ExtraText = "H2";
+  Bind("H2");
+  combo.SelectAll();
+  TypeText("Stirrup");
+  other.SetFocus();
+  EXPECT_EQ(ShownHint(), "'Stirrup' is not in the list.");
+  EXPECT_THROW(table.Post(), EDatabaseError);
+  EXPECT_FALSE(TextsFit(*form));
+  EXPECT_EQ(combo.Text(), "Stirrup");
+  TypeKey(VK_ESCAPE);
+  table.Post();
+  EXPECT_EQ(combo.Field()->AsString() + combo.Text(), "H2Star");
 }
 
 TEST_F(TreeCombo, ByMouse) {
