@@ -1,6 +1,6 @@
 #include "controls/edit/check_box.h"
 
-#include "controls/grid/grid_types.h"
+#include "controls/grid/data_grid.h"
 #include "controls/services/component_places.h"
 #include "controls/services/painting_routines.h"
 #include "platform/core/published.h"
@@ -104,21 +104,23 @@ bool TwwCustomCheckBox::Stores(std::string_view property) const {
 
 TRect TwwCustomCheckBox::GetCheckRect() const {
   const TSize size = ButtonSize(GetImages());
-  const int indent = ButtonIndent(GetExtraIndent() + 1 + IsInGrid(*this), 3);
+  const int indent = Indent(indents_.ButtonX() + GetExtraIndent() + 1 + IsInGrid(*this), 3);
   const TAlignment alignment = GetAlignment();
   const int left = alignment == taCenter        ? (ClientWidth() - size.Width) / 2
                    : alignment == taLeftJustify ? ClientWidth() - indent - size.Width - 1
                                                 : indent;
-  return TRect::Of(left, (ClientHeight() - size.Height) / 2 + indents_.ButtonY(), size.Width, size.Height);
+  return TRect::Of(left, ButtonTop(size.Height), size.Width, size.Height);
 }
 
 TRect TwwCustomCheckBox::GetTextRect() const {
   auto& self = const_cast<TwwCustomCheckBox&>(*this);
   const TRect box = GetCheckRect();
-  const int indent = indents_.TextX();
+  const int indent = Indent(indents_.TextX(), 3);
   const std::string text = GetDisplayCaption();
   const TSize size = CalcText(self.Font(), text.empty() ? "0" : text, 0, GetTextFormat());
-  const int top = center_text_ ? (ClientHeight() - size.Height) / 2 : 1;
+  const auto* grid = dynamic_cast<const TwwCustomDBGrid*>(Parent());
+  const bool below_line = grid && grid->HasFixedRowLines();  // where the texts of other columns stand
+  const int top = (center_text_ ? (ClientHeight() - size.Height) / 2 : 1) + below_line;
   const int left = GetAlignment() == taLeftJustify ? indent + 2 : box.Right + 4 + indent;
   return TRect::Of(left, top + indents_.TextY(), text.empty() ? 0 : size.Width, size.Height);
 }
@@ -207,7 +209,6 @@ bool TwwDBCustomCheckBox::UseRightToLeftAlignment() const { return DBUseRightToL
 void TwwDBCustomCheckBox::DataChange() {
   if (Is(csDestroying)) return;
   SetState(GetDisplayState());
-  if (DataSource() && DataSource()->State() == dsBrowse) SetModified(false);
   Invalidate();
 }
 
@@ -222,7 +223,6 @@ void TwwDBCustomCheckBox::Toggle() {
   if (DataSource() && !DataField().empty()) {
     if (!link_.Edit()) return Beep();
     link_.Modified();
-    SetModified(true);
     return inherited::Toggle();
   }
   if (ReadOnly()) return Beep();
@@ -244,7 +244,6 @@ void TwwDBCustomCheckBox::KeyPress(char& key) {
   if (key != VK_ESCAPE) return;
   if (Modified()) {
     link_.Reset();
-    SetModified(false);
   } else if (IsInGrid(*this) && Parent()->CanFocus()) {
     Parent()->SetFocus();
   } else {

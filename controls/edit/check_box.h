@@ -41,7 +41,6 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
 
   // What the present record shows; a grid asks it for its cells.
   virtual TCheckBoxState GetDisplayState() const { return State(); }
-  bool Modified() const { return modified_; }  // by the user, since the record was read
 
   void SetState(TCheckBoxState state) override;
   void Loaded() override;
@@ -61,7 +60,6 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
   virtual TRect GetCheckRect() const;  // both from left to right; Sided (framed_button.h) says where they stand
   virtual TRect GetTextRect() const;
   bool BoxedImage = false;  // images stand on white, in a black line
-  void SetModified(bool value) { modified_ = value; }
 
   void PaintBackground(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
@@ -73,7 +71,7 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
 
   std::string value_checked_ = "True", value_unchecked_ = "False", display_checked_, display_unchecked_;
   TCheckBoxState null_state_ = cbUnchecked;
-  bool dynamic_caption_ = false, show_text_ = true, center_text_ = true, disable_themes_ = false, modified_ = false;
+  bool dynamic_caption_ = false, show_text_ = true, center_text_ = true, disable_themes_ = false;
 };
 
 // A check box for a field. A grayed one stands for no value.
@@ -88,6 +86,7 @@ class TwwDBCustomCheckBox : public TwwCustomCheckBox {
   void SetDataField(const std::string& name) { link_.SetFieldName(name); }
   TField* Field() const { return link_.Field(); }
   TObject* DataLink() override { return &link_; }
+  bool Modified() const { return link_.IsModified(); }  // by the user, and not in the field yet
   bool ReadOnly() const { return link_.ReadOnly(); }
   void SetReadOnly(bool value) { link_.SetReadOnly(value); }
 

@@ -116,6 +116,20 @@ TEST_F(CheckBox, EscapeTakesBack) {
   EXPECT_FALSE(box.Checked());
   TypeKey(VK_ESCAPE);
   EXPECT_TRUE(box.Checked());
+
+  // Once the tick is in the field, Escape is the dialog's.
+  button.SetCancel(true);
+  int cancelled = 0;
+  button.OnClick = [&](TObject*) { ++cancelled; };
+  Click(box);
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(cancelled, 0);
+  Click(box);
+  static_cast<TFieldDataLink*>(box.DataLink())->UpdateRecord();  // as work is put aside
+  TypeKey(VK_ESCAPE);
+  EXPECT_EQ(cancelled, 1);
+  EXPECT_FALSE(box.Checked());
+
   table.FieldByName("Flag").OnValidate = [](TField*) { throw EDatabaseError("no"); };
   Click(box);
   EXPECT_THROW(button.SetFocus(), EDatabaseError);

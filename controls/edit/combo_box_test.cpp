@@ -72,11 +72,11 @@ struct Combo : testing::Test {
 
 TEST_F(Combo, TakesAPastedTextForANumber) {
   bound.Items().Add("First\t1");
-  bound.Items().Add("Second\t2");
+  bound.Items().Add("Second place\t2");
   bound.SetMapList(true);
   bound.SetDataField("Place");
   form->Show();
-  SetClipboardText("Second");
+  SetClipboardText("Second\tplace");
   bound.SetFocus();
   TypeKey('V', Ctrl);
   Click(button);

@@ -800,7 +800,7 @@ void TwwDBCustomEdit::DoUndo() {
 }
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
-  if (const std::string reason = WhyNotPasted(Field()); !reason.empty()) return reason;
+  if (const std::string reason = WhyNotPasted(IsNumber() ? Field() : nullptr); !reason.empty()) return reason;
   for (const char c : pasted)
     if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   std::string whole = EditText();

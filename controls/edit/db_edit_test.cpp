@@ -332,7 +332,7 @@ TEST_F(DbEdit, AmountsMayBeWrittenAsTheyAreShown) {
 TEST_F(DbEdit, CellsSideBySideAreNoThousands) {
   TwwDBEdit &money = Add("Money"), &name = Add("Name");
   form->Show();
-  for (const auto& [copied, left] : {std::pair("12\t500", "12.50"), {"\t12\t\r\n500", "12"}}) {
+  for (const auto& [copied, left] : {std::pair("12\t500", "12.50"), {"12\r\n500", "12"}}) {
     SetClipboardText(copied);
     money.SetFocus();
     money.SelectAll();

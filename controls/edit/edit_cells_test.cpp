@@ -25,6 +25,41 @@ TEST(EditsInCells, ACheckBoxTakesTheColourOfTheActiveRecord) {
   EXPECT_GT(CountPixels(PictureOf(box), clYellow), 800);
 }
 
+TEST(EditsInCells, ACaptionStandsBesideTheTextsOfItsRow) {
+  TOwned<TForm> form(new TForm(nullptr));
+  auto& table = *new TMemoryDataSet(form.get());
+  auto& source = *new TDataSource(form.get());
+  auto& grid = *new TwwDBGrid(form.get());
+  auto& box = *new TwwCheckBox(form.get());
+  table.FieldDefs().Add({"Name", ftString, 10});
+  table.FieldDefs().Add({"Flag", ftBoolean});
+  for (int row = 0; row < 2; ++row) table.AddRecord({"Secret", false});
+  table.Open();
+  source.SetDataSet(&table);
+  box.SetName("Box");
+  box.SetCaption("Secret");
+  box.SetDataSource(&source);
+  box.SetDataField("Flag");
+  grid.SetParent(form.get());
+  grid.SetBounds(0, 0, 300, 200);
+  grid.ControlType().Add("Flag;CustomEdit;Box;F");
+  grid.SetDataSource(&source);
+  form->Show();
+  for (const TwwDBGridOptions lines : {TwwDBGridOptions{dgRowLines}, TwwDBGridOptions{dgRowLinesDisableFixed}}) {
+    grid.SetOptions(grid.Options() - TwwDBGridOptions{dgRowLines, dgRowLinesDisableFixed} + lines);
+    const TBitmap picture = PictureOf(grid);
+    const auto top_of_text = [&](int col, int beside) {
+      const TRect cell = grid.CellRect(col, 2).Moved(grid.ClientArea().TopLeft());
+      int y = cell.Top;
+      while (y < cell.Bottom && !CountPixels(picture, {cell.Left + beside, y, cell.Right - 1, y + 1}, clWindowText, 90))
+        ++y;
+      return y - cell.Top;
+    };
+    EXPECT_EQ(top_of_text(1, 0), top_of_text(2, 17)) << lines.Bits();
+    EXPECT_LT(top_of_text(1, 0), 10);
+  }
+}
+
 // The same controls over the cells of a grid, which takes the keys that leave a cell.
 TEST(EditsInCells, WriteTheRecordsOfAGrid) {
   TOwned<TForm> form(new TForm(nullptr));

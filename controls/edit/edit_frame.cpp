@@ -202,15 +202,16 @@ void TwwEditFrame::PaintEdge(TCanvas& canvas) const {
   const TwwEditFocusStyle style = as_focused ? focus_style_ : non_focus_style_;
   if (borders.Empty()) return;
   TRect rect = control_->ClientRect();
+  if (!borders.Has(efRightBorder) && transparent_) rect.Right -= 2;
   if (style == efsFrameBox) {
+    TCanvas inside(canvas, rect);
     constexpr int outside = 3;  // sides without a line lie beyond the control
     if (!borders.Has(efLeftBorder)) rect.Left -= outside;
     if (!borders.Has(efTopBorder)) rect.Top -= outside;
     if (!borders.Has(efRightBorder)) rect.Right += outside;
     if (!borders.Has(efBottomBorder)) rect.Bottom += outside;
-    return DrawFieldFrame(canvas, rect, Looks());
+    return DrawFieldFrame(inside, rect, Looks());
   }
-  if (!borders.Has(efRightBorder) && transparent_) rect.Right -= 2;
   constexpr TEdge edges[] = {edSunken, edSunken, edRaised, edEtched, edBump, edSunkenOuter};
   DrawEdge(canvas, rect, edges[style], TSides::FromBits(borders.Bits()), style == efsFrameSingle);
 }

@@ -90,6 +90,7 @@ TEST_F(Frame, ColoursWithoutTheFocus) {
   edit.Frame().SetNonFocusBorders({efBottomBorder});
   combo.SetFocus();
   EXPECT_TRUE(SameColor(At(50, 55), clBtnShadow)) << "only a line below";
+  EXPECT_TRUE(SameColor(At(107, 55), clBtnShadow) && SameColor(At(108, 55), clBtnFace)) << "short of the right side";
   EXPECT_TRUE(SameColor(At(10, 40), clBtnFace) && SameColor(At(50, 30), clBtnFace));
 }
 

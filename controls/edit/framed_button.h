@@ -92,11 +92,11 @@ class TwwFramedButton : public Button {
     return {this->ClientWidth() - rect.Right, rect.Top, this->ClientWidth() - rect.Left, rect.Bottom};
   }
 
-  // Off the side where it stands.
-  int ButtonIndent(int usual, int beside_line) const {
-    const bool line = frame_.Enabled() && frame_.FocusBorders().Has(efLeftBorder);
-    return line ? std::max(indents_.ButtonX() + usual, beside_line) : indents_.ButtonX() + usual;
+  // What stands beside a line of the frame keeps off it.
+  int Indent(int pixels, int beside_line) const {
+    return frame_.Enabled() && frame_.FocusBorders().Has(efLeftBorder) ? std::max(pixels, beside_line) : pixels;
   }
+  int ButtonTop(int height) const { return this->ClientHeight() / 2 - height / 2 + indents_.ButtonY(); }
   TSize ButtonSize(const TImageList* images) const {
     return images && images->Count() > 0 ? TSize{images->Width(), images->Height()} : TSize{13, 13};
   }

@@ -121,7 +121,8 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
   if (!typed_ || std::exchange(searched_, true)) return;
   const TField* display = list_.DisplayField();
   const bool limited = display && display->Size() > 0;  // the table has kept no more of it
-  const std::string text = Text().substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos);
+  const std::string text(
+      Trim(Text()).substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos));
   if (text.empty()) ShowAllRecords();
   TwwLookupRecord record;
   found_ = FindTyped(text, record);

@@ -35,9 +35,9 @@ bool TwwCustomRadioButton::HasGlyph() const {
 
 TRect TwwCustomRadioButton::GetCheckRect() const {
   const TSize size = ButtonSize(images_);
-  const int indent = ButtonIndent(0, 1);
+  const int indent = Indent(indents_.ButtonX(), 1);
   const int left = Alignment() == taLeftJustify ? ClientWidth() - indent - size.Width - 1 : indent;
-  return TRect::Of(left, (ClientHeight() - size.Height) / 2 + indents_.ButtonY(), size.Width, size.Height);
+  return TRect::Of(left, ButtonTop(size.Height), size.Width, size.Height);
 }
 
 TRect TwwCustomRadioButton::GetTextRect() const {

@@ -429,7 +429,6 @@ void TwwRadioGroup::DataChange(TObject*) {
   if (!DataSource() || Is(csDestroying) || Is(csLoading)) return;
   const TField* field = Field();
   SetFieldValue(field ? field->Text() : "");
-  changed_ = false;
 }
 
 void TwwRadioGroup::ItemsUpdated() {
@@ -447,10 +446,7 @@ bool TwwRadioGroup::CanModify() {
 
 void TwwRadioGroup::Click() {
   if (in_set_value_) return;
-  if (link_.Editing()) {
-    link_.Modified();
-    changed_ = true;
-  }
+  if (link_.Editing()) link_.Modified();
   const std::string chosen = ItemIndex() < 0 ? field_value_ : GetButtonValue(ItemIndex());
   const bool other = std::exchange(field_value_, chosen) != chosen;  // a handler of OnClick may post it
   inherited::Click();
@@ -473,11 +469,13 @@ void TwwRadioGroup::Exit() {
 }
 
 // Escape takes back what was chosen; the next one is the dialog's.
-bool TwwRadioGroup::TakesKey(int key, TShiftState shift) const { return key == VK_ESCAPE && shift.Empty() && changed_; }
+bool TwwRadioGroup::TakesKey(int key, TShiftState shift) const {
+  return key == VK_ESCAPE && shift.Empty() && link_.IsModified();
+}
 
 void TwwRadioGroup::KeyPress(char& key) {
   inherited::KeyPress(key);
-  if (key != VK_ESCAPE || !changed_) return;
+  if (key != VK_ESCAPE || !link_.IsModified()) return;
   link_.Reset();
   key = 0;
 }

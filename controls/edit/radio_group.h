@@ -243,5 +243,5 @@ class TwwRadioGroup : public TwwCustomRadioGroup {
   TStringList values_;
   std::string field_value_;
   TFieldDataLink link_{this};
-  bool in_set_value_ = false, changed_ = false;
+  bool in_set_value_ = false;
 };

@@ -437,14 +437,14 @@ TEST(RecordGrid, DatesAndChoicesWriteTheirRecords) {
   Settle();
   key(VK_UP, {ssAlt});
   EXPECT_EQ(spin.Text(), "6");
+  spin.SelectAll();
   TypeText("25");
-  EXPECT_EQ(spin.Text(), "25") << "a new number";
   for (int step = 0; step < 2; ++step) key(VK_UP, {ssAlt});
   EXPECT_EQ(spin.Text(), "27");
   Click(spin, spin.Width() - 9, 6);
   EXPECT_EQ(spin.Text(), "28");
+  spin.SelectAll();
   TypeText("12");
-  EXPECT_EQ(spin.Text(), "12") << "a new number";
   key(VK_RETURN);
   key(VK_DOWN);
   EXPECT_EQ(table.RecNo(), 2) << "the number is done";

@@ -22,7 +22,6 @@ PUBLISHED(TwwDBSpinEdit) {
   PROPERTY(Value);
   PROPERTY(EditorEnabled, true);
   PROPERTY(LimitEditRect, false);
-  PROPERTY(ZeroIsEmpty, false);
   PROPERTY(LimitReason, "");
   OBJECT(ButtonEffects);
   EVENT(BeforeUpClick);
@@ -62,34 +61,19 @@ void TwwTimerSpeedButton::Paint(TCanvas& canvas) {
 
 void TwwTimerSpeedButton::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   inherited::MouseDown(button, shift, x, y);
-  held_ = State() == bsDown;
-  if (!held_ || !AllowTimer) return;
+  if (State() != bsDown || !AllowTimer) return;
   timer_.SetInterval(FirstRepeat);
   timer_.SetEnabled(true);
   timer_.Restart();
 }
 
-int TwwTimerSpeedButton::Held(int y) const {
-  const int top = pair_.Top() - Top();
-  return held_ && y >= top && y < top + pair_.Height() ? std::clamp(y, 0, Height() - 1) : y;
-}
-
-void TwwTimerSpeedButton::MouseMove(TShiftState shift, int x, int y) { inherited::MouseMove(shift, x, Held(y)); }
-
-void TwwTimerSpeedButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  if (button == mbLeft) timer_.SetEnabled(false);
-  const int held = Held(y);
-  held_ = false;
-  inherited::MouseUp(button, shift, x, held);
-}
-
-// A step that raises is the last one.
+// Ends with the release, and with a step that raises.
 void TwwTimerSpeedButton::Repeat(TObject*) {
   timer_.SetEnabled(false);
   if (Capture() != this) return;
   const TRef<TwwTimerSpeedButton> alive(this);
   if (State() == bsDown) Click();
-  if (!alive || Capture() != this) return;
+  if (!alive) return;
   timer_.SetInterval(NextRepeat);
   timer_.SetEnabled(true);
 }
@@ -215,7 +199,9 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
       ReplaceText(text);
       SetModifiedFlag(true);
     }
-    SelectAll();  // the next digit begins a new number
+    // The next digit begins a new number. In a cell the next arrow would leave a selected one.
+    const int end = static_cast<int>(Text().size());
+    SetSelection(IsInGrid(*this) ? end : 0, end);
   }
   after(this);
 }
@@ -223,7 +209,7 @@ void TwwDBSpinEdit::Step(int direction, const TNotifyEvent& before, const TNotif
 bool TwwDBSpinEdit::StepDatePart(int direction) {
   const bool time_only = IsTimeEdit();
   const double value = Text().empty() ? (time_only ? TimeOf(Now()) : Today()) : Value();
-  const TDateTimePart part = GetDateTimeFieldAtPos(Text().empty() ? 0 : SelStart(), TextOf(value), time_only);
+  const TDateTimePart part = GetDateTimeFieldAtPos(SelStart(), Text(), time_only);
   auto [year, month, day] = DecodeDate(value);
   auto [hour, minute, second, millisecond] = DecodeTime(value);
   switch (part) {
@@ -262,7 +248,7 @@ void TwwDBSpinEdit::KeyPress(char& key) {
   // Where words seem to fit, as "retired" for a place, LimitReason tells what to enter for them.
   RefuseInput(*this, !editor_enabled_        ? "Use the arrows to change this."
                      : limit_reason_.empty() ? "Only a number fits here."
-                                             : limit_reason_);
+                                             : Format(limit_reason_, min_, max_));
 }
 
 void TwwDBSpinEdit::DoCut() {
@@ -274,9 +260,16 @@ void TwwDBSpinEdit::DoPaste() {
   inherited::DoPaste();
 }
 
+namespace {
+bool Steps(int key, TShiftState shift) { return (key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl); }
+}  // namespace
+
+bool TwwDBSpinEdit::KeepsKey(int key, TShiftState shift) const {
+  return Steps(key, shift) && SelLength() < static_cast<int>(Text().size());
+}
+
 void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
-  const bool leaves = IsInGrid(*this) && !shift.Has(ssAlt);  // with the number as it was typed
-  if ((key == VK_UP || key == VK_DOWN) && !shift.Has(ssCtrl) && !leaves) {
+  if (Steps(key, shift)) {
     key == VK_UP ? UpClick() : DownClick();
     key = 0;
     return;
@@ -296,15 +289,13 @@ bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {
 
 std::string TwwDBSpinEdit::WhyMisfit() const {
   std::string reason = inherited::WhyMisfit();
-  if (reason.empty() && Field() && Modified() && !Text().empty() && !IsNone()) {
+  if (reason.empty() && Field() && Modified() && !Text().empty()) {
     const double value = Value(), limited = CheckValue(value);
     if (limited == value) return "";
     reason = Format("The %s number here is %s.", limited < value ? "largest" : "smallest", TextOf(limited));
   }
-  return reason.empty() || limit_reason_.empty() ? reason : limit_reason_;
+  return reason.empty() || limit_reason_.empty() ? reason : Format(limit_reason_, min_, max_);
 }
-
-std::string TwwDBSpinEdit::GetFieldText() { return IsNone() ? "" : inherited::GetFieldText(); }
 
 void TwwDBSpinEdit::ApplyLimits() {
   const double value = Value(), limited = CheckValue(value);

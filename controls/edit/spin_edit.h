@@ -18,15 +18,11 @@ class TwwTimerSpeedButton : public TwwSpinControlButton {
  protected:
   void Paint(TCanvas& canvas) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
-  void MouseMove(TShiftState shift, int x, int y) override;
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseEnter() override;
   void MouseLeave() override;
 
  private:
   void Repeat(TObject*);
-  int Held(int y) const;  // a hand that has slipped to the other button still holds this one
-  bool held_ = false;
   TwwSpinButton& pair_;
   TTimer& timer_;
 };
@@ -54,9 +50,9 @@ class TwwSpinButton : public TwwFieldButton {
   TwwTimerSpeedButton &up_, &down_;
 };
 
-// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same, in a grid's cell with
-// Alt; the wheel changes nothing in passing. A number goes on by Increment; of a date or time the part under the caret
-// moves.
+// An edit for a number, a date or a time, with two buttons that step it. Up and Down do the same; in a grid's cell they
+// go to other rows while the whole text is selected, and step it then with Alt. The wheel changes nothing in passing. A
+// number goes on by Increment; of a date or time the part under the caret moves.
 //
 // Value stays between MinValue and MaxValue, unless both are 0. A field gets no number outside of them: it stays as it
 // was typed (platform/ui/refusal.h). Without a field it becomes the nearest limit when the edit is left.
@@ -74,15 +70,13 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   double MaxValue() const { return max_; }
   void SetMaxValue(double value) { max_ = value; }
   double CheckValue(double value) const;                            // within the two
-  const std::string& LimitReason() const { return limit_reason_; }  // what it says in place of its own words
+  const std::string& LimitReason() const { return limit_reason_; }  // in place of its own words, %g for the limits
   void SetLimitReason(const std::string& reason) { limit_reason_ = reason; }
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
   std::string WhyMisfit() const override;
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
-  bool ZeroIsEmpty() const { return zero_is_empty_; }  // a 0 that is typed means none, whatever the limits are
-  void SetZeroIsEmpty(bool value) { zero_is_empty_ = value; }
   TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
 
   virtual void UpClick();
@@ -94,10 +88,10 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetDisplayFormat(const std::string& format) override;
   void Loaded() override;
   std::vector<std::pair<std::string, TValue>> WriteUnpublished() const override;
+  bool KeepsKey(int key, TShiftState shift) const override;
 
  protected:
   bool IsNumber() const override { return Field() ? inherited::IsNumber() : !IsDateOrTime(); }
-  std::string GetFieldText() override;
   void Exit() override;
   void DoCut() override;
   void DoPaste() override;
@@ -109,11 +103,10 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void Step(int direction, const TNotifyEvent& before, const TNotifyEvent& after);
   bool StepDatePart(int direction);
   std::string TextOf(double value) const;
-  bool IsNone() const { return zero_is_empty_ && Value() == 0; }
   void ApplyLimits();
 
   TwwSpinButton& button_;
   std::string limit_reason_;
   double min_ = 0, max_ = 0, increment_ = 1;
-  bool editor_enabled_ = true, limit_edit_rect_ = false, zero_is_empty_ = false;
+  bool editor_enabled_ = true, limit_edit_rect_ = false;
 };

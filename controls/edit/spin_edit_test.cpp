@@ -83,8 +83,9 @@ TEST_F(SpinEdit, ArrowsAndButtonsStep) {
   MoveMouse(edit, edit.Width() - 9, 6);
   PressMouse();
   MoveMouse(edit, edit.Width() - 9, 20);
+  clock.Advance(1000);
   ReleaseMouse();
-  EXPECT_EQ(edit.Value(), 4) << "a hand that slips to the other arrow";
+  EXPECT_EQ(edit.Value(), 3) << "nothing steps beside the button that was pressed";
   TypeText("7");
   EXPECT_EQ(edit.Value(), 7) << "digits after a step begin anew";
 
@@ -181,9 +182,8 @@ TEST_F(SpinEdit, AFieldGetsNoNumberOutsideOfTheLimits) {
   }
 }
 
-// In a grid the arrows alone go to other rows, and with Alt step the cell. A number or date that was typed stays as it
-// is.
-TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
+// In a grid the arrows go to other rows while the whole text is selected, as it is when a cell is entered.
+TEST_F(SpinEdit, InACellStepsWhatIsBeingTyped) {
   auto& table = *new TMemoryDataSet(form.get());
   auto& source = *new TDataSource(form.get());
   auto& grid = *new TwwDBGrid(form.get());
@@ -198,41 +198,35 @@ TEST_F(SpinEdit, StepsItsCellOnlyWhenItIsMeant) {
   grid.SetDataSource(&source);
   grid.SetParent(form.get());
   grid.SetBounds(10, 40, 300, 150);
+  const auto press = [](int key, TShiftState shift = {}) { TypeKey(key, shift), Settle(); };
   const struct {
-    const char *Field, *Typed, *Up, *Down;
-  } cells[] = {{"Minutes", "20", "60", "30"}, {"Day", "8/9/2004", "8/4/2004", "6/4/2004"}};
+    const char *Field, *WithAlt, *Typed, *Twice;
+  } cells[] = {{"Minutes", "60", "20", "50"}, {"Day", "8/4/2004", "8/9/2004", "8/9/2006"}};
   for (const auto& cell : cells) {
-    const TField& field = table.FieldByName(cell.Field);
     edit.SetDataField(cell.Field);
     grid.ControlType().SetText(std::string(cell.Field) + ";CustomEdit;CellEdit;F");
-    for (const int key : {VK_UP, VK_DOWN}) {
-      const auto press = [](int which, TShiftState shift = {}) { TypeKey(which, shift), Settle(); };
-      table.SetRecNo(2);
-      grid.SelectColumnOfField(field);
-      grid.SetFocus();
-      Settle();
-      press(key, {ssAlt});
-      EXPECT_EQ(table.RecNo(), 2);
-      EXPECT_EQ(edit.Text(), key == VK_UP ? cell.Up : cell.Down);
-      TypeText("\x1B\x1B");
-      Settle();
-
-      for (int click = 0; click < 2; ++click) Click(edit, 8, 8), Settle();
-      press(key);
-      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << "also after a click into the text";
-      table.SetRecNo(2);
-      EXPECT_EQ(table.State(), dsBrowse);
-
-      TypeText(cell.Typed);
-      press(key);
-      EXPECT_EQ(table.RecNo(), key == VK_UP ? 1 : 3) << cell.Typed;
-      table.SetRecNo(2);
-      EXPECT_EQ(field.AsString(), cell.Typed);
-      table.Edit();
-      table.FieldByName(cell.Field).SetAsString(cell.Field == std::string("Day") ? "7/4/2004" : "45");
-      table.Post();
-      button.SetFocus();
-    }
+    grid.SelectColumnOfField(table.FieldByName(cell.Field));
+    table.First();
+    grid.SetFocus();
+    Settle();
+    press(VK_DOWN);
+    EXPECT_EQ(table.RecNo(), 2);
+    EXPECT_EQ(table.State(), dsBrowse);
+    press(VK_UP, {ssAlt});
+    EXPECT_EQ(edit.Text(), cell.WithAlt);
+    press(VK_ESCAPE);
+    press(VK_ESCAPE);
+    TypeText(cell.Typed);
+    press(VK_UP);
+    press(VK_UP);
+    EXPECT_EQ(edit.Text(), cell.Twice);
+    EXPECT_EQ(table.RecNo(), 2);
+    press(VK_RETURN);
+    press(VK_DOWN);
+    EXPECT_EQ(table.RecNo(), 3) << "Enter has ended the typing";
+    table.Prior();
+    EXPECT_EQ(table.FieldByName(cell.Field).AsString(), cell.Twice);
+    button.SetFocus();
   }
 }
 

@@ -43,6 +43,20 @@ TEST_F(GridDetails, KeysLeaveTheEditorByTheRuleForAllControls) {
   EXPECT_EQ(data->State(), dsInsert);
 }
 
+TEST_F(GridDetails, WhereEveryCellIsAnEditorItsKeysLeaveItAtTheEndsOfTheText) {
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+  const int last = grid->FieldCount() - 1;
+  const std::pair<int, int> keys[] = {{VK_HOME, 0}, {VK_LEFT, 2}, {VK_END, last}, {VK_RIGHT, 4}};
+  for (const auto& [key, leads_to] : keys) {
+    grid->MoveToDataCol(3);
+    grid->InplaceEditor()->SetSelection(1, 1);
+    Key(key == VK_LEFT ? VK_HOME : key == VK_RIGHT ? VK_END : key);
+    EXPECT_EQ(grid->GetCurrentDataCol(), 3);
+    Key(key);
+    EXPECT_EQ(grid->GetCurrentDataCol(), leads_to);
+  }
+}
+
 TEST_F(GridDetails, TheGridHearsEachTypedKeyOnce) {
   std::string pressed, down;
   grid->OnKeyPress = [&](TObject*, char& key) { pressed += key; };

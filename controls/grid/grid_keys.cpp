@@ -316,6 +316,7 @@ bool LeavesText(const TCustomEdit& edit, int key, bool always_editor) {
     case VK_HOME:
     case VK_LEFT: return end == 0 || passes;
     case VK_RIGHT: return start == length || passes;
+    case VK_END: return passes || (always_editor && start == length);
     case VK_UP:
     case VK_DOWN: return !edit.MultiLine() || (start == 0 && end == length);
     default: return true;
@@ -384,7 +385,7 @@ bool TwwGridKeys::LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, 
   if (key == VK_TAB) return !ctrl && grid.Options().Has(dgTabs);
   if (key == VK_RETURN) return !ctrl && grid.KeyOptions().Has(dgEnterToTab);
   if (ctrl) return moves || key == VK_DELETE;
-  if (shift.Has(ssShift) || key == VK_END || !(moves || key == VK_INSERT)) return false;
+  if (shift.Has(ssShift) || !(moves || key == VK_INSERT)) return false;
   const auto* edit = dynamic_cast<const TCustomEdit*>(&focused);
   return !edit || LeavesText(*edit, key, grid.Options().Has(dgAlwaysShowEditor));
 }

@@ -181,7 +181,9 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
   const auto shows = [&](double number) {
     return !display_format.empty() && FormatFloat(display_format, number) == text;
   };
-  const bool minus_behind = !exact && Trim(text).ends_with('-');
+  const std::string_view all = Trim(text);
+  const bool even = all.ends_with(".-") || all.ends_with(",-") || all.ends_with("--");  // "45.-" has no cents
+  const bool minus_behind = all.ends_with('-') && !even;
   if (*value > 0 && !shows(*value) && (minus_behind || shows(-*value))) return -*value;
   if (shown.Doubtful && !shows(*value)) return {};  // whoever typed it meant something else
   return value;

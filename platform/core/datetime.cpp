@@ -58,13 +58,6 @@ int DayOfWeek(TDateTime value) {
   return static_cast<int>(weekday(DayZero + days(ToTimeStamp(value).Day)).c_encoding()) + 1;
 }
 
-TDateTime IncMonth(TDateTime value, int months) {
-  const TDate date = DecodeDate(value);
-  const int all = date.Year * 12 + date.Month - 1 + months, year = all / 12, month = all % 12 + 1;
-  const int day = static_cast<int>(EncodeDate(year, month, std::min(date.Day, DaysInMonth(year, month))));
-  return FromTimeStamp({day, ToTimeStamp(value).Milliseconds});
-}
-
 TTimeStamp ToTimeStamp(TDateTime value) {
   if (!(std::abs(value) < 1e8)) throw EConvertError("Invalid argument to date decode");
   const double day = std::trunc(value);

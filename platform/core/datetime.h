@@ -19,9 +19,6 @@ TTime DecodeTime(TDateTime value);
 int DaysInMonth(int year, int month);
 int DayOfWeek(TDateTime value);  // 1 is Sunday, 7 is Saturday
 
-// The same day of another month, or the last one that it has.
-TDateTime IncMonth(TDateTime value, int months);
-
 // A date and time taken apart and put together again, exact to the millisecond on both sides of day 0.
 struct TTimeStamp {
   int Day, Milliseconds;

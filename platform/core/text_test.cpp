@@ -196,8 +196,6 @@ TEST(Dates, TextIsADateOrRefused) {
 
 TEST(Dates, Arithmetic) {
   EXPECT_EQ(EncodeDate(1899, 12, 30), 0);
-  EXPECT_EQ(IncMonth(EncodeDate(2004, 3, 31), -1), EncodeDate(2004, 2, 29));
-  EXPECT_EQ(IncMonth(EncodeDate(2004, 11, 30) + 0.25, 3), EncodeDate(2005, 2, 28) + 0.25);
   EXPECT_EQ(DayOfWeek(EncodeDate(2004, 2, 29)), 1);
   const TDateTime before = FromTimeStamp({-2, 6 * 3'600'000});
   EXPECT_EQ(before, -2.25);

@@ -3,6 +3,7 @@
 #include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/timer.h"
+#include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/dialogs.h"
 #include "platform/widgets/edit.h"
@@ -54,6 +55,14 @@ TEST_F(Slips, LettersPressButtonsOnlyWithAlt) {
   AnswerModal([](TCustomForm&) { TypeText("y"); });
   TypeKey('D', {ssAlt});
   EXPECT_EQ(removed, 1) << "a question takes the plain letter";
+  AnswerModal([](TCustomForm& question) {
+    TypeKey('Y', {ssCtrl});
+    EXPECT_EQ(question.ModalResult(), mrNone);
+    KeyInput(true, 'Y', {}, u"\u043D", false, 0, [] {});
+    ReleaseKey('Y');
+  });
+  TypeKey('D', {ssAlt});
+  EXPECT_EQ(removed, 2) << "also from the key that writes a Cyrillic one";
 }
 
 TEST_F(Slips, AHeldKeyIsOnePress) {

@@ -228,15 +228,10 @@ void TCustomEdit::DoCut() {
 
 std::optional<std::string> TCustomEdit::PastedText() const {
   std::optional<std::string> text = ClipboardText();
-  if (!text || MultiLine() || password_char_) return text;
-
-  const auto blank = [](char c) { return static_cast<unsigned char>(c) <= ' ' || c == '\xA0'; };
-  text->erase(text->begin(), std::find_if(text->begin(), text->end(), [](char c) { return !EndsLine(c); }));
+  if (!text || MultiLine()) return text;
   text->erase(std::find_if(text->begin(), text->end(), EndsLine), text->end());
-  std::replace_if(text->begin(), text->end(), blank, ' ');
-  const auto length = static_cast<int>(TControl::Text().size());
-  if (SelStart() == 0) text->erase(0, std::min(text->find_first_not_of(' '), text->size()));
-  if (SelStart() + SelLength() == length) text->resize(text->find_last_not_of(' ') + 1);
+  const auto blank = [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\xA0'; };
+  if (!password_char_) std::replace_if(text->begin(), text->end(), blank, ' ');
   return text;
 }
 
@@ -252,7 +247,6 @@ void TCustomEdit::DoPaste() {
       text += char_case_ == ecLowerCase ? LowerCase(c) : char_case_ == ecUpperCase ? UpperCase(c) : c;
       continue;
     }
-    if (!MultiLine()) break;  // a password's first line
     if (c == '\r' && i + 1 < pasted->size() && (*pasted)[i + 1] == '\n') ++i;
     text += "\r\n";
   }

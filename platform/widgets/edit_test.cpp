@@ -237,26 +237,22 @@ TEST_F(Line, MarkingBeginsWhereTheDesktopLetsADragBegin) {
   ReleaseMouse();
 }
 
-// Cells of a table and pieces of web pages bring more along than one sees.
-TEST_F(Line, PastesWhatOneSees) {
+TEST_F(Line, PastesTheFirstLine) {
   const struct {
     const char *Text, *Pasted;
-  } cases[] = {{"Comet\t", "Comet"},
-               {"\xA0 Comet\xA0\r\n", "Comet"},
-               {"\r\nComet\r\nDuke", "Comet"},
-               {"Duke\tbay", "Duke bay"},
-               {"Zo\xEB", "Zo\xEB"}};
+  } cases[] = {
+      {"Green ", "Green "}, {"Mary\xA0\x41nn\r\nDuke", "Mary Ann"}, {"Duke\tbay", "Duke bay"}, {"Zo\xEB", "Zo\xEB"}};
   for (const auto& [text, pasted] : cases) {
     edit->SetText("");
     SetClipboardText(text);
     edit->PasteFromClipboard();
     EXPECT_EQ(edit->Text(), pasted);
   }
-  edit->SetText("GreenBending");
-  edit->SetSelection(5, 5);
-  SetClipboardText(" Pole ");
+  edit->SetText("");
+  edit->SetPasswordChar('*');
+  SetClipboardText("gr\xA0y\n");
   edit->PasteFromClipboard();
-  EXPECT_EQ(edit->Text(), "Green Pole Bending") << "blanks between words stay";
+  EXPECT_EQ(edit->Text(), "gr\xA0y") << "a password stays what it is";
 }
 
 // As it comes from other systems and some PDF files.
@@ -268,7 +264,7 @@ TEST_F(Line, PastesALetterAndItsAccentAsOne) {
 }
 
 TEST_F(Line, SaysThatItTakesOneLineOnly) {
-  for (const char* text : {"Comet\r\n", "\nComet\nDuke"}) {
+  for (const char* text : {"Comet\r\n", "Comet\nDuke"}) {
     edit->SetText("");
     SetClipboardText(text);
     edit->PasteFromClipboard();

@@ -263,8 +263,10 @@ void TCustomMaskEdit::DoPaste() {
   if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
   const auto text = ClipboardText();
   if (!text) return inherited::DoPaste();  // which says why not
-  for (char c : *text)
-    if (c == '\r' || c == '\n' || !PutChar(c)) return;
+  for (char c : *text) {
+    if (c == '\r' || c == '\n') return;
+    if (!PutChar(c)) return Beep();
+  }
 }
 
 TMaskEdit::TMaskEdit(TComponent* owner) : TCustomMaskEdit(owner) { Resize(); }
