@@ -140,7 +140,7 @@ int main(int count, char** arguments) {
       data.VisitResultsTable->Post();
       data.SaveVisit();
     });
-    Measure("deleting it", [&](int) { data.DeleteCurrentVisit(); });
+    Measure("deleting it", [&](int) { data.DeleteCurrentVisit(data.StoredVisit()); });
     if (data.UserTable->FindKey({"Rider 50"}))
       Measure(
           "deleting a user", [&](int) { data.DeleteCurrentUser(); }, 1);

@@ -94,6 +94,9 @@ class TBook : public TComponent {
 
   bool FindUser(int user_num);  // makes that user the current one, under any name
 
+  // How the files begin in which unsaved work waits, beside the tables. The user's number and "-" follow.
+  static constexpr std::string_view UnsavedWork = "Unsaved-";
+
   // --- Passwords of the current user (passwords.cpp) ---------------------------------------------------------------
   // Only a hash is kept, in which letter case does not matter. An empty password is none.
   bool HasPassword() const;
@@ -111,9 +114,8 @@ class TBook : public TComponent {
   void AdjustPointSystemUse(int delta);
   void AdjustCostCategoryUse(int delta);
 
-  // The current row of a list can be deleted: nothing refers to it, it is not one of the program's own rows, and no
-  // visit is being written. DeleteListRow rereads it before, and raises "Cannot Delete, It's being used".
-  bool CanDeleteListRow(TDataSet& list) const;
+  // Deletes the current row. Raises "Cannot Delete, It's being used" where something refers to it, where it is one of
+  // the program's own, and while a visit is being written.
   void DeleteListRow(TmeEngineTable& list);
 
   // --- Visits (visits.cpp) -----------------------------------------------------------------------------------------
@@ -141,6 +143,7 @@ class TBook : public TComponent {
   struct TStoredVisit {
     TVariants Visit;
     TRows Results, Costs;
+    bool operator==(const TStoredVisit&) const = default;
   };
   TStoredVisit VisitBefore;
 
@@ -151,12 +154,16 @@ class TBook : public TComponent {
   void SaveVisit();
   void CancelVisit();  // forgets it; nothing when no visit is being written
 
-  static std::string NameOfRow(const TDataSet& row);  // of a result or a cost, by the names it looks up: "Barrels, Fox"
+  // Deletes the current visit with its results and costs. A window asks before, and what another copy of the program
+  // has stored in the visit since then raises EBookGone.
+  //
+  //   const auto seen = book.StoredVisit();
+  //   if (AskToDelete(...)) book.DeleteCurrentVisit(seen);
+  TStoredVisit StoredVisit();  // the tables show the same then
+  void DeleteCurrentVisit(const TStoredVisit& seen);
 
-  // Each is one transaction with the use counters. The windows that show a user's book close before that, and do not
-  // open again for the next one.
-  void DeleteCurrentVisit();  // with results and costs
-  void DeleteCurrentUser();   // with journal, photos, visits, results and costs
+  // Deletes the current user with journal, photos, visits, results and costs. The neighbour is the current one then.
+  void DeleteCurrentUser();
 
   // --- Points and yearly sums (yearly_totals.cpp) ------------------------------------------------------------------
   int PointsForPlace(int place) const;           // under the current point system
@@ -283,7 +290,7 @@ class TBook : public TComponent {
   [[noreturn]] void RaiseBusy() const;
   [[noreturn]] void RaiseNotWritten() const;
 
-  void StartVisit(const TVariants& values, bool is_new);
+  void StartVisit(const std::string& fields, const TVariants& values, bool is_new);
   void CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before);
   int StoreVisit(TUseChanges& uses);  // answers the number of its current result
   int StoreRows(TMemoryDataSet& rows, TmeEngineTable& stored, TRows& before, TUseChanges& uses);

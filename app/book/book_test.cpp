@@ -577,6 +577,84 @@ TEST_F(TLossTest, DamagedRowsShutNobodyOut) {
   }
 }
 
+// A window shows only what has a rider and a day.
+TEST_F(TLossTest, WhatHasLostItsRiderOrItsDayIsFoundAgain) {
+  constexpr std::size_t NoRider = 9, NoDay = 14, FarAway = 18;  // null bytes, and the highest one of the day
+  KeepBackup();
+  for (const std::size_t at : {NoRider, NoDay, FarAway}) {
+    SCOPED_TRACE(at);
+    After([&](const std::string& files) {
+      RestoreBackup();
+      std::string bytes = ReadFile(files + "Journal.DAT");
+      bytes[FirstRow(bytes) + at] ^= at == FarAway ? '\x80' : '\x01';
+      WriteFile(files + "Journal.DAT", bytes);
+    });
+    book->RepairAllTables();
+    GoTo(at == NoRider ? "Unknown Rider" : "Anna");
+    EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
+    EXPECT_EQ(book->JournalTableDate->AsString(), at == NoRider ? "5/8/2004" : "1/1/1900");
+  }
+}
+
+TEST_F(TLossTest, TryTwoStrayResults) {
+  const auto dump = [&](const char* when) {
+    std::printf("--- %s\n", when);
+    for (const char* name : {"Users", "UserShows", "Results", "UserCosts", "Journal"}) {
+      TOwned<TEngineTable> table(new TEngineTable(nullptr));
+      table->SetDatabaseName("DudidData");
+      table->SetTableName(name);
+      table->Open();
+      for (; !table->Eof(); table->Next()) {
+        std::printf("%s:", name);
+        for (const char* f : {"User", "UserNum", "Date", "ShowNum", "ClassNum", "CostNum"})
+          if (auto* field = table->FindField(f)) std::printf(" %s=%s", f, field->AsString().c_str());
+        std::printf("\n");
+      }
+    }
+  };
+  GoTo("Anna");
+  Write(Day(5, 20), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 2}, {"DudidNum", 1}}, {{"ClassNum", 3}, {"DudidNum", 1}}, {{"ClassNum", 1}, {"DudidNum", 2}}, {{"ClassNum", 2}, {"DudidNum", 2}}, {{"ClassNum", 3}, {"DudidNum", 2}}});
+  dump("before");
+  KeepBackup();
+  After([&](const std::string& files) {
+    RestoreBackup();
+    for (const char* name : {"Journal", "UserShows"}) {
+      std::string bytes = ReadFile(files + name + std::string(".DAT"));
+      bytes[FirstRow(bytes) + 9] ^= '\x01';
+      WriteFile(files + name + std::string(".DAT"), bytes);
+    }
+    WriteFile(files + "Users.DAT", "rubbish");
+  });
+  dump("Users lost, strays");
+  std::printf("%s\n%s\n%s\n%s\n", losses.c_str(), Counters().c_str(), References().c_str(), Orphans().c_str());
+  book->AddUser("New");
+  std::printf("New is %d\n", (int)book->UserTableUserNum->AsInteger());
+  for (int i = 0; i < 2; ++i) {
+    const std::string before = Counters() + std::to_string(Rows("Users"));
+    book->RepairAllTables();
+    EXPECT_EQ(before, Counters() + std::to_string(Rows("Users")));
+    EXPECT_EQ(book->RepairLosses(), "");
+  }
+}
+
+// The number of a show stands in a visit and in its classes. One of the two is still right.
+TEST_F(TLossTest, ADamagedNumberOfAShowComesBack) {
+  KeepBackup();
+  for (const auto& [name, at] : {std::pair{"UserShows", 20u}, {"Results", 25u}, {"UserCosts", 25u}}) {
+    SCOPED_TRACE(name);
+    After([&, name = name, at = at](const std::string& files) {
+      RestoreBackup();
+      std::string bytes = ReadFile(files + name + ".DAT");
+      bytes[FirstRow(bytes) + at] ^= '\x40';
+      WriteFile(files + name + ".DAT", bytes);
+    });
+    EXPECT_NE(Orphans(), "");
+    book->RepairAllTables();
+    EXPECT_EQ(Orphans(), "");
+    EXPECT_EQ(Rows("Shows"), 2);
+  }
+}
+
 // The first rider's only photo lies between those of others, where no start looks but to show it.
 TEST_F(TLossTest, ADamagedPhotoAsksForARepairAtTheStart) {
   for (const char* name : {"Aaron", "Zoe"}) book->AddUser(name);
@@ -702,22 +780,22 @@ TEST_F(TLossTest, ACopyThatBrokeOffSaysWhatIsMissing) {
 TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   book->Insert(*book->PhotoTable, {{"UserNum", 4}, {"Photo", "star.jpg"}});  // of somebody who has nothing else
   After([](const std::string& files) {
+    WriteFile(files + "Unsaved-5-JournalForm-1", "a page of somebody who had no other");
     WriteFile(files + "Users.DAT", "rubbish");
     WriteFile(files + "Horses.DAT", "rubbish");
   });
-  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Rider 1", "Rider 2", "Rider 4"}));
-  EXPECT_EQ(
-      losses,
-      "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"
-      "Some names were lost. They are numbers now, such as \"Rider 1\" or \"Horse 1\". Please give them their names "
-      "again.\r\nThe files as they were before are kept in\r\n" +
-          folder.Native + "\r\nHorses.DAT.damaged, Horses.IDX.damaged, Users.DAT.damaged, Users.IDX.damaged");
+  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Rider 1", "Rider 2", "Rider 4", "Rider 5"}));
+  EXPECT_EQ(losses,
+            "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"
+            "Some names were lost. Others stand in their place, such as \"Horse 1\", \"Rider 1\" or \"Unknown Rider\". "
+            "Please give them their names again.\r\nThe files as they were before are kept in\r\n" +
+                folder.Native + "\r\nHorses.DAT.damaged, Horses.IDX.damaged, Users.DAT.damaged, Users.IDX.damaged");
   GoTo("Rider 1");
   EXPECT_FALSE(book->HasPassword() || book->UserTableWantPassword->AsBoolean());
   EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");
   EXPECT_EQ(book->ResultsTableDudidName->AsString(), "Horse 1");
   book->AddUser("Carl");
-  EXPECT_EQ(book->UserTableUserNum->AsInteger(), 5);
+  EXPECT_EQ(book->UserTableUserNum->AsInteger(), 6);
   EXPECT_EQ(book->JournalTable->RecordCount(), 0);
   EXPECT_EQ(book->Add(*book->HorsesTable, "Newcomer"), 3);
 }

@@ -52,6 +52,9 @@ class TTestBook : public TBook {
     table.Post();
   }
 
+  using TBook::DeleteCurrentVisit;
+  void DeleteCurrentVisit() { DeleteCurrentVisit(StoredVisit()); }
+
   int Used(TmeEngineTable& list, int number) {
     if (&list == ShowTable) list.CancelRange();
     return list.FindKey({number}) ? static_cast<int>(list.FieldByName("UsedNum").AsInteger()) : -99;

@@ -17,7 +17,8 @@ class TReaders {
   void SetName(const std::string& name);    // who sits at this copy; empty: not known yet
   std::vector<std::string> Others() const;  // the names in the other copies that are open now
 
-  // One copy at a time creates, upgrades or repairs tables. False: another one is at it, and has been for seconds.
+  // One copy at a time creates, upgrades or repairs tables, deletes a user or stores a user's row. False: another one
+  // is at it, and has been for seconds.
   bool LockBook();
   void UnlockBook();
 

@@ -1,71 +1,205 @@
-// What other rows refer to always has a row. Else the next new horse or rider would get the number of a lost one, and
-// with it somebody's results or diary.
+// After a repair, whatever a row refers to has a row again. Else the next new horse or rider would get the number of a
+// lost one, and with it somebody's results or diary.
+#include "app/book/references.h"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
+
 #include "app/book/rows.h"
-#include "app/book/use_counters.h"
+#include "platform/core/files.h"
 
 namespace {
 
+// --- Names -----------------------------------------------------------------------------------------------------------
+
+std::string FreeName(TmeEngineTable& list, const std::string& kind, int number) {
+  const std::string plain = kind + " " + std::to_string(number), field = list.Fields()[0]->FieldName();
+  std::string name = plain;
+  for (int n = 2; !list.Lookup(field, {name}, field).empty(); ++n) name = plain + " (" + std::to_string(n) + ")";
+  return name;
+}
+
+// While one lives, new rows get the numbers that are written into them.
+struct TOwnNumbers {
+  explicit TOwnNumbers(TDataCursor& table) : Table(table) { Table.SetSuppressAutoInc(true); }
+  ~TOwnNumbers() { Table.SetSuppressAutoInc(false); }
+  TDataCursor& Table;
+};
+
+// Each of these numbers gets a row, and each row a name: what was lost is called "Horse 7". False: nothing was.
+bool RestoreNames(TmeEngineTable& list, const std::string& kind, std::set<int> numbers) {
+  TField &name = *list.Fields()[0], &number = *list.Fields()[1];
+  bool restored = false;
+  ForEachRow(list, [&] {
+    const auto row = static_cast<int>(number.AsInteger());
+    numbers.erase(row);
+    if (!name.IsNull()) return;
+    const std::string free = FreeName(list, kind, row);
+    list.Edit();
+    name.SetAsString(free);
+    list.Post();
+    restored = true;
+  });
+  const TOwnNumbers own_numbers(*list.Handle());
+  for (const int lost : numbers) {
+    const std::string free = FreeName(list, kind, lost);
+    list.Append();
+    name.SetAsString(free);
+    number.SetAsInteger(lost);
+    if (TField* can_delete = list.FindField("CanDelete")) can_delete->SetAsBoolean(true);
+    if (TField* wants_password = list.FindField("WantPassword")) wants_password->SetAsBoolean(false);
+    list.Post();
+  }
+  return restored || !numbers.empty();
+}
+
+// Pages and visits that are not stored yet wait in files, which may be all that a rider has.
+std::set<int> RidersWithUnsavedWork(const std::string& folder) {
+  std::set<int> riders;
+  for (const TFolderEntry& file : ListFolder(folder))
+    if (file.Name.starts_with(TBook::UnsavedWork))
+      if (const int rider = std::atoi(file.Name.c_str() + TBook::UnsavedWork.size()); rider > 0) riders.insert(rider);
+  return riders;
+}
+
+// --- Rows ------------------------------------------------------------------------------------------------------------
+
 // A number that a damaged disk has left, and nobody has typed: no window could show it or add it up.
-bool IsNoise(const TField& field) {
-  if (field.IsNull() || field.FieldKind() != fkData) return false;
-  if (field.DataType() == ftInteger) return field.AsInteger() < 0 || field.AsInteger() > 2'000'000'000;
-  return (field.DataType() == ftFloat || field.DataType() == ftCurrency) && !(std::abs(field.AsFloat()) < 1e12);
+bool IsNoise(const TField* field) {
+  if (field->IsNull() || field->FieldKind() != fkData) return false;
+  if (field->DataType() == ftInteger) return field->AsInteger() < 0 || field->AsInteger() > 2'000'000'000;
+  const bool is_amount = field->DataType() == ftFloat || field->DataType() == ftCurrency;
+  return is_amount && !(std::abs(field->AsFloat()) < 1e12);  // nor is what is not a number
 }
 
-// A row that has lost its rider or its day, so that no window would show it, goes to a rider of its own, on a free day.
-void Mend(TmeEngineTable& table) {
-  constexpr int nobody = 1'000'000;
-  TField &rider = table.FieldByName("UserNum"), *date = table.FindField("Date");
-  const bool has_rider = rider.AsInteger() > 0 && !IsNoise(rider), has_day = !date || !date->IsNull();
-  if (has_rider && has_day && std::ranges::none_of(table.Fields(), [](auto* field) { return IsNoise(*field); })) return;
-  const TVariant owner = has_rider ? rider.Value() : TVariant(nobody);
+void ClearNoise(TmeEngineTable& row) {
+  if (std::ranges::none_of(row.Fields(), IsNoise)) return;
+  row.Edit();
+  for (TField* field : row.Fields())
+    if (IsNoise(field)) field->Clear();
+  row.Post();
+}
+
+// --- What refers to what ---------------------------------------------------------------------------------------------
+
+class TRestoring {
+ public:
+  TRestoring(TBook& book, const std::vector<TmeEngineTable*>& tables) : book_(book), tables_(tables) {}
+
+  void RestoreRiders(std::set<int> riders);  // these, and all whose rows there are
+  void RestoreVisits();                      // those of results and costs
+  void RestoreLists();                       // with all counters
+  bool NamesWereLost() const { return names_were_lost_; }
+
+ private:
+  void AdoptStray(TmeEngineTable& row);
+  int UnknownRider();
+  void MendShow(TmeEngineTable& row);
+
+  TBook& book_;
+  const std::vector<TmeEngineTable*> tables_;  // whose rows belong to riders
+  bool names_were_lost_ = false;
+};
+
+void TRestoring::RestoreRiders(std::set<int> riders) {
+  for (TmeEngineTable* table : tables_) ForEachRow(*table, [&] { riders.insert(NumberOf(*table, "UserNum")); });
+  riders.erase(0);  // of rows without a rider
+  names_were_lost_ |= RestoreNames(*book_.UserTable, "Rider", riders);
+  for (TmeEngineTable* table : tables_) ForEachRow(*table, [&] { AdoptStray(*table); });
+}
+
+// No window would show a row that has lost its rider or its day.
+void TRestoring::AdoptStray(TmeEngineTable& row) {
+  const int rider = NumberOf(row, "UserNum");
+  TField* const date = row.FindField("Date");
+  const bool has_day = !date || !date->AsString().empty();  // a damaged one may be in no calendar
+  if (rider != 0 && has_day) return;
+  const int owner = rider != 0 ? rider : UnknownRider();
+  // Nobody has been to a show in 1900. The day must be free, for a rider has one page and one visit a day.
   TDateTime day = date && has_day ? date->AsDateTime() : EncodeDate(1900, 1, 1);
-  const auto is_taken = [&] {
-    return !table.Lookup("UserNum;Date", {owner, TVariant::OfDate(day)}, "UserNum").empty();
-  };
-  while (date && !(has_rider && has_day) && is_taken()) ++day;
-  table.Edit();
-  for (TField* field : table.Fields())
-    if (IsNoise(*field)) field->Clear();
-  rider.SetValue(owner);
+  while (date && !row.Lookup("UserNum;Date", {owner, TVariant::OfDate(day)}, "UserNum").empty()) ++day;
+  row.Edit();
+  row.FieldByName("UserNum").SetAsInteger(owner);
   if (date) date->SetAsDateTime(day);
-  table.Post();
+  row.Post();
 }
 
-// The show's number stands in a visit and in each of its results and costs. Where only one of the two names a show that
-// there is, the other one is damaged.
-void MendShow(TBook& book, TmeEngineTable& row) {
-  const auto is_right = [&](const TmeEngineTable& table) {
-    return book.ShowTable->FindKey({table.FieldByName("ShowNum").Value()});
+int TRestoring::UnknownRider() {
+  constexpr const char* name = "Unknown Rider";
+  if (!book_.UserTable->FindKey({name})) {
+    book_.UserTable->Append();
+    book_.UserTableUser->SetAsString(name);
+    book_.UserTableWantPassword->SetAsBoolean(false);
+    book_.UserTable->Post();
+    names_were_lost_ = true;
+  }
+  return NumberOf(*book_.UserTable, "UserNum");
+}
+
+void TRestoring::RestoreVisits() {
+  TmeEngineTable& visits = *book_.UserShowTable;
+  for (TmeEngineTable* table : {book_.ResultsTable, book_.UserCostsTable})
+    ForEachRow(*table, [&] {
+      const TVariants visit = table->FieldValues("UserNum;Date;ShowNum");
+      if (visits.FindKey({visit[0], visit[1]})) return MendShow(*table);
+      visits.Append();
+      visits.SetFieldValues("UserNum;Date;ShowNum;OneJudgePerClass", {visit[0], visit[1], visit[2], true});
+      visits.Post();
+    });
+}
+
+// Where a row and its visit name different shows, and one of these is not listed, that number is damaged.
+void TRestoring::MendShow(TmeEngineTable& row) {
+  const auto is_listed = [&](const TmeEngineTable& table) {
+    return book_.ShowTable->FindKey({table.FieldByName("ShowNum").Value()});
   };
-  TmeEngineTable& visit = *book.UserShowTable;
-  if (is_right(row) == is_right(visit)) return;
-  TmeEngineTable &wrong = is_right(row) ? visit : row, &right = is_right(row) ? row : visit;
+  TmeEngineTable& visit = *book_.UserShowTable;
+  if (is_listed(row) == is_listed(visit)) return;
+  TmeEngineTable &wrong = is_listed(row) ? visit : row, &right = is_listed(row) ? row : visit;
   wrong.Edit();
   wrong.FieldByName("ShowNum").Assign(right.FieldByName("ShowNum"));
   wrong.Post();
 }
 
+void TRestoring::RestoreLists() {
+  std::map<const TSharedList*, std::map<int, int>> uses;  // how often each number is used
+  for (TmeEngineTable* table : tables_)
+    ForEachRow(*table, [&] {
+      ForEachUse(book_, *table, [&](const TSharedList& list, const TField& field) {
+        ++uses[&list][static_cast<int>(field.AsInteger())];
+      });
+    });
+  for (const TSharedList& list : SharedLists) {
+    TmeEngineTable& table = *(book_.*list.Table);
+    std::map<int, int>& counts = uses[&list];
+    const auto numbers = std::views::keys(counts);
+    names_were_lost_ |= RestoreNames(table, list.Kind, {numbers.begin(), numbers.end()});
+    ForEachRow(table, [&] {
+      const int count = counts[static_cast<int>(table.Fields()[1]->AsInteger())];
+      if (NumberOf(table, "UsedNum") == count) return;
+      table.Edit();
+      table.FieldByName("UsedNum").SetAsInteger(count);
+      table.Post();
+    });
+  }
+}
+
 }  // namespace
 
 void TBook::RestoreReferences() {
-  const std::vector<TmeEngineTable*> tables = TablesOfUsers();
   Change([&] {
+    const std::vector<TmeEngineTable*> tables = TablesOfUsers();
     for (TmeEngineTable* table : tables) {
       table->CancelRange();
-      ForEachRow(*table, [&] { Mend(*table); });
+      ForEachRow(*table, [&] { ClearNoise(*table); });
     }
     ShowTable->CancelRange();
-    for (TmeEngineTable* table : {ResultsTable, UserCostsTable})
-      ForEachRow(*table, [&] {
-        const TVariants visit = table->FieldValues("UserNum;Date;ShowNum");
-        if (UserShowTable->FindKey({visit[0], visit[1]})) return MendShow(*this, *table);
-        UserShowTable->Append();
-        UserShowTable->SetFieldValues("UserNum;Date;ShowNum;OneJudgePerClass", {visit[0], visit[1], visit[2], true});
-        UserShowTable->Post();
-      });
-    TUseChanges uses;
-    for (TmeEngineTable* table : tables) ForEachRow(*table, [&] { uses.AddRow(*table, 1); });
-    restored_names_ |= uses.Restore(*this);
+    TRestoring restoring(*this, tables);
+    restoring.RestoreRiders(RidersWithUnsavedWork(folder_));
+    restoring.RestoreVisits();
+    restoring.RestoreLists();
+    restored_names_ |= restoring.NamesWereLost();
   });
 }

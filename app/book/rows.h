@@ -26,3 +26,6 @@ bool WriteChanges(TDataSet& row, TVariants& before, const TVariants& after);
 
 // What a row consists of besides its own number and its use counter: "UserNum;Date;ShowNum".
 std::string FieldsOf(const TDataSet& row);
+
+// A result or a cost by the names that it looks up: "Barrels, Fox".
+std::string NameOfRow(const TDataSet& row);

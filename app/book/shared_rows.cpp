@@ -13,6 +13,13 @@ std::string FieldsOf(const TDataSet& row) {
   return names;
 }
 
+std::string NameOfRow(const TDataSet& row) {
+  std::string name;
+  for (const TField* field : row.Fields())
+    if (field->Lookup() && !field->AsString().empty()) name += (name.empty() ? "" : ", ") + field->AsString();
+  return name;
+}
+
 bool WriteChanges(TDataSet& row, TVariants& before, const TVariants& after) {
   const std::vector<TField*> fields = row.GetFieldList(FieldsOf(row));
   bool both = false;
@@ -59,15 +66,10 @@ void TBook::Reread(TDataSet& table) {
   throw EBookGone(LoadStr(txRowChanged));
 }
 
-void TBook::PostRow(TDataSet& table) {
-  if (table.FindField("UserNum") && &table != UserTable &&
-      UserTable->Lookup("UserNum", {table.FieldByName("UserNum").Value()}, "User").empty())
-    throw EBookGone(LoadStr(txUserGone));
-  try {
-    return table.Post();
-  } catch (const EBookGone&) {
-    if (table.State() != dsEdit) throw;
-  }
+namespace {
+
+// The row has been changed or deleted in another copy of the program since it was read.
+void PostOverOthers(TDataSet& table) {
   const TControlsDisabled quiet(table);
   const TField* number = nullptr;  // finds the row under any name
   for (const TField* field : table.Fields())
@@ -90,4 +92,21 @@ void TBook::PostRow(TDataSet& table) {
   }
   if (!WriteChanges(table, before, typed) || !there) throw EBookGone(LoadStr(txRowChanged));
   table.Post();
+}
+
+}  // namespace
+
+void TBook::PostRow(TDataSet& table) {
+  // Alone in the book: another copy may be about to delete the user.
+  WithBookLocked([&] {
+    if (table.FindField("UserNum") && &table != UserTable &&
+        UserTable->Lookup("UserNum", {table.FieldByName("UserNum").Value()}, "User").empty())
+      throw EBookGone(LoadStr(txUserGone));
+    try {
+      return table.Post();
+    } catch (const EBookGone&) {
+      if (table.State() != dsEdit) throw;
+    }
+    PostOverOthers(table);
+  });
 }

@@ -7,6 +7,16 @@
 
 namespace {
 
+// Calls `work` on each row as it is stored now, and comes back to the same one.
+template <class F>
+void ReadAnew(TDataSet& table, F work) {
+  const TControlsDisabled quiet(table);
+  const TBookmark place = table.Bookmark();
+  table.Refresh();
+  for (table.First(); !table.Eof(); table.Next()) work();
+  if (table.BookmarkValid(place)) table.GotoBookmark(place);
+}
+
 void Clear(TMemoryDataSet& rows) {
   const TControlsDisabled quiet(rows);
   rows.Open();
@@ -15,13 +25,6 @@ void Clear(TMemoryDataSet& rows) {
 }
 
 }  // namespace
-
-std::string TBook::NameOfRow(const TDataSet& row) {
-  std::string name;
-  for (const TField* field : row.Fields())
-    if (field->Lookup() && !field->AsString().empty()) name += (name.empty() ? "" : ", ") + field->AsString();
-  return name;
-}
 
 // --- Writing ---------------------------------------------------------------------------------------------------------
 
@@ -36,25 +39,27 @@ bool TBook::HasShow(int show_num) {
   return listed;
 }
 
-void TBook::StartVisit(const TVariants& values, bool is_new) {
+void TBook::StartVisit(const std::string& fields, const TVariants& values, bool is_new) {
   for (TMemoryDataSet* table : {VisitTable, VisitResultsTable, VisitCostsTable}) Clear(*table);
   VisitTable->Append();
-  VisitTable->SetFieldValues(FieldsOf(*UserShowTable), values);
+  VisitTable->SetFieldValues(fields, values);
   VisitTable->Post();
   VisitTable->Edit();
-  VisitBefore = {values, {}, {}};
+  VisitBefore = {VisitTable->FieldValues(FieldsOf(*UserShowTable)), {}, {}};
   new_visit_ = is_new;
   editing_visit_ = true;
 }
 
 void TBook::NewVisit(TDateTime date, int show_num) {
-  StartVisit({UserNum(), TVariant::OfDate(DateOf(date)), show_num, {}, {}, true}, true);
+  StartVisit("UserNum;Date;ShowNum;OneJudgePerClass", {UserNum(), TVariant::OfDate(DateOf(date)), show_num, true},
+             true);
 }
 
 void TBook::ChangeVisit() {
   const TVariant result = ResultsTableAutoInc->Value();
   Reread(*UserShowTable);
-  StartVisit(UserShowTable->FieldValues(FieldsOf(*UserShowTable)), false);
+  const std::string fields = FieldsOf(*UserShowTable);
+  StartVisit(fields, UserShowTable->FieldValues(fields), false);
   CopyRows(*ResultsTable, *VisitResultsTable, VisitBefore.Results);
   CopyRows(*UserCostsTable, *VisitCostsTable, VisitBefore.Costs);
   VisitResultsTable->Locate("StoredNum", {result});
@@ -62,17 +67,14 @@ void TBook::ChangeVisit() {
 
 void TBook::CopyRows(TmeEngineTable& stored, TMemoryDataSet& rows, TRows& before) {
   const std::string fields = FieldsOf(stored);
-  const TControlsDisabled quiet(rows), quiet_too(stored);
-  const TBookmark place = stored.Bookmark();
-  stored.Refresh();
-  for (stored.First(); !stored.Eof(); stored.Next()) {
+  const TControlsDisabled quiet(rows);
+  ReadAnew(stored, [&] {
     const int number = NumberOf(stored, "AutoInc");
     rows.Append();
     rows.SetFieldValues(fields, before[number] = stored.FieldValues(fields));
     rows.FieldByName("StoredNum").SetAsInteger(number);
     rows.Post();
-  }
-  if (stored.BookmarkValid(place)) stored.GotoBookmark(place);
+  });
   rows.First();
 }
 
@@ -100,9 +102,9 @@ void TBook::SaveVisit() {
   int result = 0;
   try {
     Change([&] {
-      TUseChanges uses;
+      TUseChanges uses(*this);
       result = StoreVisit(uses);
-      if (!uses.Write(*this)) RaiseDeleted(uses);
+      if (!uses.Write()) RaiseDeleted(uses);
     });
   } catch (...) {
     VisitTable->Edit();
@@ -209,32 +211,42 @@ void TBook::DeleteRows(TmeEngineTable& table, TUseChanges& uses) {
   });
 }
 
-void TBook::DeleteCurrentVisit() {
+TBook::TStoredVisit TBook::StoredVisit() {
+  TStoredVisit visit{UserShowTable->FieldValues(FieldsOf(*UserShowTable)), {}, {}};
+  const auto read = [](TmeEngineTable& table, TRows& rows) {
+    ReadAnew(table, [&] { rows[NumberOf(table, "AutoInc")] = table.FieldValues(FieldsOf(table)); });
+  };
+  read(*ResultsTable, visit.Results);
+  read(*UserCostsTable, visit.Costs);
+  return visit;
+}
+
+void TBook::DeleteCurrentVisit(const TStoredVisit& seen) {
   Reread(*UserShowTable);
   Change([&] {
-    TUseChanges uses;
-    const TVariants visit = UserShowTable->FieldValues("UserNum;Date");
-    for (TmeEngineTable* table : {ResultsTable, UserCostsTable}) {
-      table->SetRange(visit, visit);
-      DeleteRows(*table, uses);
-    }
+    LimitToVisit();
+    if (StoredVisit() != seen) throw EBookGone(LoadStr(txRowChanged));
+    TUseChanges uses(*this);
+    for (TmeEngineTable* table : {ResultsTable, UserCostsTable}) DeleteRows(*table, uses);
     uses.AddRow(*UserShowTable, -1);
     UserShowTable->Delete();
-    uses.Write(*this);
+    uses.Write();
   });
 }
 
 void TBook::DeleteCurrentUser() {
   Reread(*UserTable);
   CloseWindows(false);
-  Change([&] {
-    TUseChanges uses;
-    const TVariants user = {UserNum()};
-    for (TmeEngineTable* table : TablesOfUsers()) {
-      table->SetRange(user, user);
-      DeleteRows(*table, uses);
-    }
-    UserTable->Delete();
-    uses.Write(*this);
+  WithBookLocked([&] {  // PostRow waits
+    Change([&] {
+      TUseChanges uses(*this);
+      const TVariants user = {UserNum()};
+      for (TmeEngineTable* table : TablesOfUsers()) {
+        table->SetRange(user, user);
+        DeleteRows(*table, uses);
+      }
+      UserTable->Delete();
+      uses.Write();
+    });
   });
 }

@@ -6,8 +6,8 @@
 
 #include "app/book/book_testing.h"
 #include "app/book/texts.h"
-#include "app/book/use_counters.h"
 #include "db/cursor/processes_testing.h"
+#include "db/storage/abstract_file.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/clock.h"
 #include "platform/core/files.h"
@@ -56,11 +56,10 @@ TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
   book->Set(*book->VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 2}});
   EXPECT_EQ(book->VisitResultsTable->FieldByName("DudidName").AsString(), "Fox");
   book->VisitResultsTable->Post();
-  EXPECT_FALSE(book->CanDeleteListRow(*book->HorsesTable));
+  EXPECT_EQ(ErrorOf([&] { book->DeleteListRow(*book->HorsesTable); }), LoadStr(txBeingUsed));
   EXPECT_FALSE(book->Database->InTransaction());
   book->CancelVisit();
   EXPECT_EQ(Stored(), before);
-  EXPECT_TRUE(book->CanDeleteListRow(*book->HorsesTable));
 
   WriteSpringFair();
   EXPECT_FALSE(book->EditingVisit());
@@ -153,14 +152,14 @@ TEST_F(TVisitsTest, DeletingAUserLeavesTheOthers) {
 
 TEST_F(TVisitsTest, ListRowsInUseStay) {
   WriteSpringFair();
-  book->HorsesTable->FindKey({1});
-  EXPECT_FALSE(book->CanDeleteListRow(*book->HorsesTable));
-  EXPECT_EQ(ErrorOf([&] { book->DeleteListRow(*book->HorsesTable); }), "Cannot Delete, It's being used");
-  book->HorsesTable->FindKey({2});
-  book->DeleteListRow(*book->HorsesTable);
+  const auto error = [&](TmeEngineTable& list, int number) {
+    EXPECT_TRUE(list.FindKey({number}));
+    return ErrorOf([&] { book->DeleteListRow(list); });
+  };
+  EXPECT_EQ(error(*book->HorsesTable, 1), "Cannot Delete, It's being used");
+  EXPECT_EQ(error(*book->HorsesTable, 2), "no error");
   EXPECT_EQ(Rows("Horses"), 1);
-  book->CostCategoriesTable->FindKey({1});
-  EXPECT_FALSE(book->CanDeleteListRow(*book->CostCategoriesTable)) << "the program's own";
+  EXPECT_EQ(error(*book->CostCategoriesTable, 1), LoadStr(txBeingUsed)) << "the program's own";
 }
 
 TEST_F(TVisitsTest, AListRowThatAFullDiskKeepsIsStillTheMarkedOne) {
@@ -357,25 +356,175 @@ TEST_F(TVisitsTest, WhatWasDeletedCannotBeReadInTheFiles) {
     EXPECT_EQ(LowerCase(ReadFile(file.path().string())).find("private"), std::string::npos) << file.path();
 }
 
-// As a later version may have it: a new field needs nobody to list it. The number of a class in the programme is none.
-TEST_F(TVisitsTest, EveryFieldThatNamesAHorseCountsAsAUse) {
-  const TOwned<TMemoryDataSet> result(new TMemoryDataSet(nullptr));
-  for (const char* field : {"AutoInc", "ShowNum", "DudidNum", "LentDudidNum", "ClassNumber"})
-    result->FieldDefs().Add({field, ftInteger});
-  result->AddRecord({1, 1, 1, 2, 3});
-  result->Open();
-  TUseChanges uses;
-  uses.AddRow(*result, 1);
-  uses.Write(*book);
-  EXPECT_EQ(Counters().find("Horses 1 1; Classes 0 0 0; Judges 0 0 0; Shows 0 0; "), 0u) << Counters();
-}
-
 TEST_F(TVisitsTest, AVisitCanBeDeletedWhenItsClassIsGone) {
   WriteSpringFair();
   book->ClassTable->FindKey({2});
   book->ClassTable->Delete();  // as a damaged disk may
   book->DeleteCurrentVisit();
   EXPECT_EQ(Rows("Results") + Rows("UserShows"), 0);
+}
+
+// Nobody deletes what another copy of the program has added since the question.
+TEST_F(TVisitsTest, AVisitIsDeletedAsItWasSeen) {
+  const std::pair<const char*, std::function<void(TTestBook&)>> changes[] = {
+      {"a class",
+       [](TTestBook& other) {
+         other.Insert(*other.VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 2}});
+       }},
+      {"a cost",
+       [](TTestBook& other) {
+         other.Insert(*other.VisitCostsTable, {{"CostNum", 3}, {"Cost", 5}});
+       }},
+      {"a place", [](TTestBook& other) {
+         other.VisitResultsTable->Edit();
+         other.Set(*other.VisitResultsTable, {{"NumRiders", 9}});
+       }}};
+  WriteSpringFair();
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    const auto seen = book->StoredVisit();
+    Meanwhile([&, change = change](TTestBook& other) {
+      other.ChangeVisit();
+      change(other);
+      other.SaveVisit();
+    });
+    const std::string before = Stored();
+    EXPECT_EQ(ErrorOf([&] { book->DeleteCurrentVisit(seen); }), LoadStr(txRowChanged));
+    EXPECT_EQ(Stored(), before);
+  }
+  book->DeleteCurrentVisit();
+  EXPECT_EQ(Rows("UserShows") + Rows("Results") + Rows("UserCosts"), 0);
+}
+
+// Another copy of the program deletes the rider at the very moment.
+TEST_F(TVisitsTest, NoPageIsStoredForARiderWhoIsGone) {
+  const TSharedMemory<std::atomic<int>> step;
+  const auto wait_for = [&](int value) {
+    while (*step < value) usleep(1000);
+  };
+  TWorker worker([&] {
+    Sessions().CloseAll();
+    TTestBook& other = *new TTestBook(folder.Native);
+    other.UserTable->FindKey({"Anna"});
+    LockPatience = 50;
+    *step = 1;
+    wait_for(2);
+    ErrorOf([&] { other.DeleteCurrentUser(); });
+  });
+  wait_for(1);
+  book->JournalTable->BeforePost = [&](TDataSet*) {
+    *step = 2;
+    EXPECT_TRUE(worker.Wait());
+  };
+  book->JournalTable->Insert();
+  book->Set(*book->JournalTable, {{"UserNum", 1}, {"Date", Day(5, 8)}, {"Memo", "rain"}});
+  ErrorOf([&] { book->PostRow(*book->JournalTable); });
+  EXPECT_EQ(Orphans(), "");
+}
+
+// Something happens just before its next change begins.
+struct TInterruptedBook : TTestBook {
+  using TTestBook::TTestBook;
+  std::string Reader() const override {
+    if (const auto work = std::exchange(Interruption, nullptr)) work();
+    return Name;
+  }
+  mutable std::function<void()> Interruption;
+};
+
+TEST_F(TVisitsTest, NoHorseIsDeletedThatIsJustBeingUsed) {
+  book.reset();
+  auto* interrupted = new TInterruptedBook(folder.Native);
+  book.reset(interrupted);
+  book->HorsesTable->FindKey({2});
+  interrupted->Interruption = [&] {
+    Meanwhile([](TTestBook& other) {
+      other.NewVisit(EncodeDate(2004, 5, 8), 1);
+      other.Insert(*other.VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 2}});
+      other.SaveVisit();
+    });
+  };
+  EXPECT_EQ(ErrorOf([&] { book->DeleteListRow(*book->HorsesTable); }), LoadStr(txBeingUsed));
+  EXPECT_EQ(Orphans(), "");
+}
+
+TEST_F(TVisitsTest, TrySeason) {
+  const auto cost = [&](const char* name) {
+    EXPECT_TRUE(book->CostCategoriesTable->Locate("Category", {name}));
+    return static_cast<int>(book->CostCategoriesTable->FieldByName("CategoryNum").AsInteger());
+  };
+  const int fuel = cost("Fuel"), hay = cost("Hay");
+  const auto show = [&](const char* when, const char* expected) {
+    std::printf("%s\n  %s\n", when, Counters().c_str());
+    EXPECT_EQ(Counters(), References());
+    EXPECT_EQ(Counters().substr(0, std::strlen(expected)), expected) << when;
+  };
+  Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 1}},
+                       {{"ClassNum", 2}, {"DudidNum", 1}, {"JudgeNum1", 1}, {"JudgeNum2", 2}}}, {{{"CostNum", fuel}}});
+  show("1", "Horses 2 0; Classes 1 1 0; Judges 2 1 0; Shows 1 0; ");
+  GoTo("Bob");
+  Write(Day(5, 8), 1, {{{"ClassNum", 3}, {"DudidNum", 2}, {"JudgeNum1", 3}, {"JudgeNum6", 3}}}, {{{"CostNum", hay}}, {{"CostNum", hay}}});
+  show("2", "Horses 2 1; Classes 1 1 1; Judges 2 1 2; Shows 2 0; ");
+  GoTo("Anna");
+  book->NewVisit(EncodeDate(2004, 9, 1), 2);
+  book->Set(*book->VisitTable, {{"JudgeNum", 2}, {"PointSystemNum", 1}});
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 1}, {"DudidNum", 2}});
+  book->SaveVisit();
+  show("3", "Horses 2 2; Classes 2 1 1; Judges 2 2 2; Shows 2 1; PointSystems 1");
+  EXPECT_TRUE(book->UserShowTable->FindKey({1, Day(5, 8)}));
+  book->ChangeVisit();
+  EXPECT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 1));
+  book->VisitResultsTable->Edit();
+  book->Set(*book->VisitResultsTable, {{"DudidNum", 2}, {"JudgeNum1", TVariant()}});
+  book->VisitResultsTable->Post();
+  EXPECT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", 2));
+  book->VisitResultsTable->Delete();
+  book->Insert(*book->VisitResultsTable, {{"ClassNum", 3}, {"DudidNum", 1}});
+  book->SaveVisit();
+  show("4", "Horses 1 3; Classes 2 0 2; Judges 0 1 2; Shows 2 1; PointSystems 1");
+  for (int i = 1; i < 5; ++i) {
+    book->JournalTable->Insert();
+    book->Set(*book->JournalTable, {{"Date", Day(5, i)}, {"Memo", "x"}});
+    book->PostRow(*book->JournalTable);
+    book->PhotoTable->Insert();
+    book->Set(*book->PhotoTable, {{"Photo", "x.png"}});
+    book->PostRow(*book->PhotoTable);
+  }
+  show("5", "Horses 1 3; Classes 2 0 2; Judges 0 1 2; Shows 2 1; PointSystems 1");
+  GoTo("Bob");
+  book->DeleteCurrentUser();
+  show("6", "Horses 1 2; Classes 2 0 1; Judges 0 1 0; Shows 1 1; PointSystems 1");
+  GoTo("Anna");
+  EXPECT_TRUE(book->UserShowTable->FindKey({1, Day(9, 1)}));
+  book->DeleteCurrentVisit();
+  show("7", "Horses 1 1; Classes 1 0 1; Judges 0 0 0; Shows 1 0; PointSystems 0");
+  EXPECT_EQ(book->Used(*book->CostCategoriesTable, fuel) * 10 + book->Used(*book->CostCategoriesTable, hay), 10);
+  const std::string before = Counters();
+  book->RepairAllTables();
+  EXPECT_EQ(Counters(), before);
+  EXPECT_EQ(book->RepairLosses(), "");
+  GoTo("Anna");
+  book->DeleteCurrentUser();
+  show("8", "Horses 0 0; Classes 0 0 0; Judges 0 0 0; Shows 0 0; PointSystems 0");
+  EXPECT_EQ(Counters().find_first_of("123456789"), std::string::npos);
+}
+
+TEST_F(TVisitsTest, TryMoment) {
+  WriteSpringFair();
+  book.reset();
+  auto* interrupted = new TInterruptedBook(folder.Native);
+  book.reset(interrupted);
+  GoTo("Anna");
+  const auto seen = book->StoredVisit();
+  interrupted->Interruption = [&] {
+    Meanwhile([](TTestBook& other) {
+      other.ChangeVisit();
+      other.Set(*other.VisitTable, {{"JudgeNum", 3}});
+      other.SaveVisit();
+    });
+  };
+  std::printf("%s\n", ErrorOf([&] { book->DeleteCurrentVisit(seen); }).c_str());
+  std::printf("%s\n%s\n", Stored().c_str(), References().c_str());
 }
 
 // Who is asked to delete what is no longer there deletes nothing else.

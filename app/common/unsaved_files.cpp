@@ -7,7 +7,7 @@
 
 namespace {
 
-std::string BeginOf(std::int64_t user_num) { return "Unsaved-" + std::to_string(user_num) + "-"; }
+std::string BeginOf(std::int64_t user_num) { return std::string(TBook::UnsavedWork) + std::to_string(user_num) + "-"; }
 
 std::vector<std::string> FilesNamed(const std::string& begin) {
   std::vector<std::string> files;

@@ -210,10 +210,11 @@ void TShowResultsForm::DataSetPost1Execute(TObject*) {
 void TShowResultsForm::DataSetCancel1Execute(TObject*) { DataModule1->CancelVisit(); }
 
 void TShowResultsForm::DataSetDelete1Execute(TObject*) {
+  const TBook::TStoredVisit seen = DataModule1->StoredVisit();
   if (!AskToDelete(txDeleteShow)) return;
   try {
     const TBusyCursor busy;
-    DataModule1->DeleteCurrentVisit();
+    DataModule1->DeleteCurrentVisit(seen);
   } catch (const std::exception& error) {
     Tell(LoadStr(txDeleteFailed) + "\n" + error.what());
   }

@@ -28,7 +28,7 @@ struct TwoCopies : TShowsTest {
   // Spring Fair with two classes, and a County Fair that nobody has been to.
   static void BeginBook() {
     TDataModule1& book = *DataModule1;
-    while (!book.UserShowTable->IsEmpty()) book.DeleteCurrentVisit();
+    while (!book.UserShowTable->IsEmpty()) book.DeleteCurrentVisit(book.StoredVisit());
     book.ShowTable->CancelRange();
     if (!book.ShowTable->Locate("Show", {"County Fair"}))
       Insert(*book.ShowTable, {{"Show", "County Fair"}, {"UsedNum", 0}});
@@ -176,6 +176,16 @@ TEST_F(TwoCopies, WhatSheHasChosenAndTheOtherOneDeletesIsNamed) {
   });
   Click(*ShowResultsForm->EditBtn);
   EXPECT_EQ(Rows(*DataModule1->ResultsTable, "ClassName;DudidName;JudgeNum1"), "Barrels Fox , Poles Fox ");
+}
+
+TEST_F(TwoCopies, AShowIsDeletedWithWhatSheHasSeenOnly) {
+  AnswerModal([](TCustomForm& question) {
+    Meanwhile(AddThere);
+    ExpectMessage(LoadStr(txDeleteFailed) + "\n" + LoadStr(txRowChanged));
+    Click(*dynamic_cast<TMsgForm&>(question).YesBtn);
+  });
+  Click(*ShowResultsForm->DelBtn);
+  EXPECT_EQ(Book(), "6/1/2004 Spring Fair: Barrels, Poles, Trail; ");
 }
 
 TEST_F(TwoCopies, AVisitThatWaitedLeavesWhatTheOtherOneHasWritten) {
