@@ -3,7 +3,9 @@
 #include "app/album/album.h"
 #include "app/common/writing_testing.h"
 #include "app/journal/journal.h"
-#include "app/shows/show_results.h"
+#include "app/lists/users.h"
+#include "app/shows/show_editor.h"
+#include "app/shows/shows_testing.h"
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/richedit/db_rich_edit.h"
@@ -139,6 +141,24 @@ TEST_F(Desk, HelpThatFindsNoBrowserSaysWhereThePageLies) {
   shell.CanOpen = false;
   ExpectMessage(Format(LoadStr(txNoBrowser), folder + "paddora.html"));
   Choose("Help", "Help File");
+}
+
+struct DeskAtAShow : TShowsTest {};
+
+TEST_F(DeskAtAShow, AVisitStaysInItsWindowWhenAnotherCopyHasDeletedTheRider) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}});
+  OpenShows();
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    const TOwned<TEditUserNameForm> other(New<TEditUserNameForm>(nullptr));
+    other->UserTable->Open();
+    other->UserTable->Delete();
+    for (int i = 0; i < 2; ++i) {  // the windows behind close the first time
+      Click(*form.OkBtn);
+      EXPECT_THAT(TakeErrors(), testing::ElementsAre(LoadStr(txUserGone)));
+    }
+    Click(*form.CancelBtn);
+  });
+  Click(*ShowResultsForm->EditBtn);
 }
 
 }  // namespace

@@ -25,7 +25,6 @@
 #include "platform/core/text.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
-#include "platform/ui/input.h"
 #include "platform/widgets/dialogs.h"
 #include "updater/upgrade.h"
 
@@ -35,26 +34,20 @@ PUBLISHED(TMainForm) {
   COMPONENTS(TitleLabel, CoolWindowMain1, UserBtn, JournalBtn, PhotoBtn, ShowBtn, UtilityBtn, HelpBtn, ExitBtn,
              UserDropDown, UtilityDropDown, HelpDropDown, AddUserMenu, ChangeUserMenu, DeleteUserMenu, PasswordMenu,
              BackgroundMenu, MenuSeparator, MDIWallpaper1, OpenPictureDialog1, ElDailyTipDialog);
-  HANDLERS(FormCreate, FormShow, FormCloseQuery, FormDestroy, FormResize, FormMouseMove, UserBtnClick,
-           UserBtnMouseEnter, UserBtnMouseLeave, UserDropDownHide, JournalBtnClick, JournalBtnMouseEnter, PhotoBtnClick,
-           ShowBtnClick, UtilityBtnClick, UtilityBtnMouseEnter, UtilityBtnMouseLeave, HelpBtnClick, HelpBtnMouseEnter,
-           HelpBtnMouseLeave, DropDownHide, ExitBtnClick, OpenUserClick, AddUserMenuClick, ChangeUserMenuClick,
-           DeleteUserMenuClick, PasswordMenuClick, ClassesMenuClick, HorsesMenuClick, ShowsMenuClick, JudgesMenuClick,
-           PointsMenuClick, CostCategoriesMenuClick, BackgroundMenuClick, RepairMenuClick, UpgradeMenuClick,
-           WizardMenuClick, TutorialMenuClick, TipsMenuClick, WebPageMenuClick, EmailMenuClick, HelpMenuClick,
-           AboutMenuClick, FacebookMenuClick);
+  HANDLERS(FormCreate, FormShow, FormCloseQuery, FormDestroy, FormResize, UserBtnClick, UserDropDownShow,
+           UserDropDownHide, JournalBtnClick, PhotoBtnClick, ShowBtnClick, UtilityBtnClick, HelpBtnClick, ExitBtnClick,
+           OpenUserClick, AddUserMenuClick, ChangeUserMenuClick, DeleteUserMenuClick, PasswordMenuClick,
+           ClassesMenuClick, HorsesMenuClick, ShowsMenuClick, JudgesMenuClick, PointsMenuClick, CostCategoriesMenuClick,
+           BackgroundMenuClick, RepairMenuClick, UpgradeMenuClick, WizardMenuClick, TutorialMenuClick, TipsMenuClick,
+           WebPageMenuClick, EmailMenuClick, HelpMenuClick, AboutMenuClick, FacebookMenuClick);
 }
 
-TMainForm::TMainForm(TComponent* owner) : TForm(owner) {
-  MainWindow = MainForm = this;
-  left_.SetEnabled(false);
-  left_.SetInterval(60);
-  left_.OnTimer = [this](TObject*) {
-    left_.SetEnabled(false);
-    CloseLeftMenus();
-  };
+TMainForm::TMainForm(TComponent* owner) : TForm(owner) { MainWindow = MainForm = this; }
+
+TMainForm::~TMainForm() {
+  MainWindow = MainForm = nullptr;
+  if (DataModule1) DataModule1->Window = nullptr;
 }
-TMainForm::~TMainForm() { MainWindow = MainForm = nullptr; }
 
 // --- Beginning and end -------------------------------------------------------------------------------------------
 
@@ -92,6 +85,9 @@ void MigrateNormalPos() {
 }  // namespace
 
 void TMainForm::FormCreate(TObject*) {
+  menus_.Add(*UserBtn, *UserDropDown);
+  menus_.Add(*UtilityBtn, *UtilityDropDown);
+  menus_.Add(*HelpBtn, *HelpDropDown);
   ForceFourDigitYear();
   Application().HintPause = 0;
   // A small screen would not show the title bar of a window that is not maximized and higher than the screen.
@@ -123,13 +119,12 @@ void TMainForm::WMStartUp() {
   TakeOffForgottenPassword();
   if (ShowTips) TipsMenuClick(this);
   if (!WizardRan) WizardMenuClick(this);
-  if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUserItem && CurrentUser.empty())
-    OpenUserClick(CurrentUserItem);
+  if (DataModule1 && DataModule1->UserTable->RecordCount() == 1 && CurrentUser.empty()) OpenUserClick(AddUserItem());
 }
 
 void TMainForm::FormCloseQuery(TObject*, bool& can_close) {
   can_close = SettleChildWindows();
-  if (can_close) CloseChildWindows(false);
+  if (can_close) CloseChildWindows();
 }
 
 void TMainForm::FormDestroy(TObject*) {
@@ -145,84 +140,33 @@ void TMainForm::FormResize(TObject*) {
     if (auto* window = dynamic_cast<TForm*>(child)) PlaceChildWindow(*window);
 }
 
-void TMainForm::ExitBtnClick(TObject*) {
-  Close();
-  ReturnToBook();  // when something unsaved has kept the window open
-}
-
-// --- Drop-down menus ---------------------------------------------------------------------------------------------
-// The menus open under the mouse and close when the mouse goes elsewhere.
-
-std::array<std::pair<TCoolWindowPopup*, TmeFocusImage*>, 3> TMainForm::Menus() const {
-  return {{{UserDropDown, UserBtn}, {UtilityDropDown, UtilityBtn}, {HelpDropDown, HelpBtn}}};
-}
-
-// The menu's button stays lit until the menu closes.
-void TMainForm::DropDown(TCoolWindowPopup& menu, TmeFocusImage& button) {
-  if (&menu == UserDropDown) LayoutUsersMenu();
-  menu.PopupAtControl(*UserBtn, button.Left(), button.Top() + button.Height() - 1);
-  button.Font().SetColor(button.FontFocused().Color());
-}
-
-void TMainForm::DropDownHide(TObject*) {
-  for (const auto& [menu, button] : Menus()) button->Font().SetColor(JournalBtn->Font().Color());
-  ReturnToBook();
-}
-
-// Takes the focus from a button of the tool bar, which the next blank would press, back to the window inside.
-void TMainForm::ReturnToBook() {
-  const TWinControl* focused = ActiveControl();
-  if (Is(csDestroying) || !CanFocus() || !focused || !CoolWindowMain1->ContainsControl(focused)) return;
-  for (auto child = Controls().rbegin(); child != Controls().rend(); ++child)
-    if (auto* book = dynamic_cast<TForm*>(*child); book && book->CanFocus()) return book->SetFocus();
-  SetFocus();
-}
-
-void TMainForm::UserBtnClick(TObject*) { DropDown(*UserDropDown, *UserBtn); }
-void TMainForm::UtilityBtnClick(TObject*) { DropDown(*UtilityDropDown, *UtilityBtn); }
-void TMainForm::HelpBtnClick(TObject*) { DropDown(*HelpDropDown, *HelpBtn); }
-
 bool TMainForm::DialogKey(int key, TShiftState shift) {
   if (key != VK_F1 || !shift.Empty()) return inherited::DialogKey(key, shift);
   if (!KeyRepeats()) HelpMenuClick(nullptr);
   return true;
 }
 
-// The menu stays closed after a key: the key may have closed a dialog over the button, and nobody has moved the mouse.
-void TMainForm::MouseOver(TCoolWindowPopup& menu, TmeFocusImage& button) {
-  CloseLeftMenus();
-  if (!THookList::All().KeyLast() && !menu.Shown()) DropDown(menu, button);
-}
-
-void TMainForm::UserBtnMouseEnter(TObject*) { MouseOver(*UserDropDown, *UserBtn); }
-void TMainForm::UtilityBtnMouseEnter(TObject*) { MouseOver(*UtilityDropDown, *UtilityBtn); }
-void TMainForm::HelpBtnMouseEnter(TObject*) { MouseOver(*HelpDropDown, *HelpBtn); }
-
-// The menu closes a moment later, since some desktops are late to tell that the mouse has gone into it.
-void TMainForm::UserBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
-void TMainForm::UtilityBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
-void TMainForm::HelpBtnMouseLeave(TObject*) { left_.SetEnabled(true); }
-void TMainForm::JournalBtnMouseEnter(TObject*) { CloseLeftMenus(); }
-void TMainForm::FormMouseMove(TObject*, TShiftState, int, int) { CloseLeftMenus(); }
-
-void TMainForm::CloseLeftMenus() {
-  for (const auto& [menu, button] : Menus())
-    if (menu->Shown() && !IsCursorInWindow(*button) && !IsCursorInWindow(*menu)) menu->ClosePopup();
-}
-
 // --- Users menu --------------------------------------------------------------------------------------------------
 
 TCoolItem95* TMainForm::AddUserItem() {
+  const std::string caption = ReplaceText(DataModule1->UserTableUser->AsString(), "&", "&&");  // StripHotkey undoes it
+  const int user_num = static_cast<int>(DataModule1->UserTableUserNum->AsInteger());
+  for (TCoolItem* item : UserDropDown->Items())
+    if (item->RadioItem() && item->Tag() == user_num) {
+      item->SetCaption(caption);
+      item->SetVisible(true);
+      return static_cast<TCoolItem95*>(item);
+    }
   auto* item = new TCoolItem95(UserDropDown);
   item->OnMeasure = [this](TObject*, TItemDimensions& size) { size.ItemHeight = AddUserMenu->Height(); };
-  item->SetCaption(ReplaceText(DataModule1->UserTableUser->AsString(), "&", "&&"));  // StripHotkey gives it back
-  item->SetTag(static_cast<int>(DataModule1->UserTableUserNum->AsInteger()));
+  item->SetCaption(caption);
+  item->SetTag(user_num);
   item->Font() = AddUserMenu->Font();
   item->SetRadioItem(true);
   item->SetGroupIndex(1);
   item->OnClick = {this, &TMainForm::OpenUserClick};
   UserDropDown->AddItem(item);
-  return CurrentUserItem = item;
+  return item;
 }
 
 void TMainForm::RemoveUserItem(const std::string& name) {
@@ -275,24 +219,19 @@ void TMainForm::PromptForUser() {
 }
 
 void TMainForm::UserDropDownHide(TObject*) {
-  DropDownHide(nullptr);
   pending_ = requested_;
   requested_ = {};
 }
 
 // --- Windows inside ----------------------------------------------------------------------------------------------
 
-void TMainForm::JournalBtnClick(TObject*) { AskForChildWindow(cwJournal); }
-void TMainForm::PhotoBtnClick(TObject*) { AskForChildWindow(cwPhotos); }
-void TMainForm::ShowBtnClick(TObject*) { AskForChildWindow(cwShows); }
-
 void TMainForm::AskForChildWindow(TChildWindow window) {
   if (CurrentUser.empty()) {
     requested_ += TChildWindows{window};
     return PromptForUser();
   }
-  if (!SettleChildWindows()) return ReturnToBook();
-  CloseChildWindows(false);
+  if (!SettleChildWindows()) return;
+  CloseChildWindows();
   OpenChildWindows({window});
 }
 
@@ -302,31 +241,24 @@ void TMainForm::OpenChildWindows(TChildWindows windows) {
   if (windows.Has(cwShows)) TShowResultsForm::OpenShowResults();
 }
 
-void TMainForm::OpenPendingWindows() {
-  const TChildWindows pending = std::exchange(pending_, {});
-  if (pending != TChildWindows()) CloseChildWindows(false);
-  OpenChildWindows(pending);
-}
-
 bool TMainForm::SettleChildWindows() {
   return (!JournalForm || JournalForm->CloseQuery()) && (!PhotoAlbumForm || PhotoAlbumForm->CloseQuery());
 }
 
-void TMainForm::CloseChildWindows(bool reopen) {
-  closed_ = {};
+TMainForm::TChildWindows TMainForm::CloseChildWindows() {
+  TChildWindows closed;
   const auto close = [&](TChildWindow which, TForm* window) {
     if (!window) return;
-    if (reopen) closed_ += TChildWindows{which};
-    // A window that stayed open would show the next user's book.
+    closed += {which};
+    // A window that stayed open would show the next rider's book. Only one who is gone has not been asked before.
     if (auto* writing = dynamic_cast<TWritingForm*>(window); writing && !writing->CloseQuery()) writing->CancelRow();
     window->Close();
   };
   close(cwJournal, JournalForm.Get());
   close(cwPhotos, PhotoAlbumForm.Get());
   close(cwShows, ShowResultsForm.Get());
+  return closed;
 }
-
-void TMainForm::ReopenChildWindows() { OpenChildWindows(std::exchange(closed_, {})); }
 
 void TMainForm::PlaceChildWindow(TForm& window) {
   const int top = CoolWindowMain1->Height();
@@ -380,6 +312,6 @@ void TMainForm::RepairMenuClick(TObject*) {
   if (JournalForm) JournalForm->PutAside();
   if (PhotoAlbumForm) PhotoAlbumForm->PutAside();
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
-  CloseChildWindows(false);
+  CloseChildWindows();
   if (DataModule1->Repair()) Tell(txRepairComplete);
 }

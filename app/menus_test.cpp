@@ -82,12 +82,10 @@ TEST_F(BookMenus, NothingHidesWithoutUse) {
 TEST_F(BookMenus, GoFromButtonToButtonWithTheMouse) {
   for (const char* name : {"Utility", "Help", "User"}) {
     MoveMouse(Find(*MainForm, std::string(name) + "Btn"));
-    clock.Advance(500);
     for (const TCoolWindowPopup* menu : Menus())
       EXPECT_EQ(menu->Shown(), menu->Name() == std::string(name) + "DropDown");
   }
   MoveMouse({600, 500});
-  clock.Advance(500);
   for (const TCoolWindowPopup* menu : Menus()) EXPECT_FALSE(menu->Shown());
 }
 

@@ -62,6 +62,7 @@ TProgram::TProgram() {
   window_.reset(New<TMainForm>(nullptr));
   Application().SetMainForm(window_.get());
   data_.reset(new TDataModule1(nullptr));
+  data_->Window = window_.get();
   if (!trouble.empty()) {
     CloseSplash();
     Tell(trouble);

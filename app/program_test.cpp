@@ -43,6 +43,12 @@ struct Program : TProgramTest {
     DataModule1->UserTable->Post();
     MainForm->AddUserItem();
   }
+  static void Write(const std::string& entry) {
+    DataModule1->JournalTable->Append();
+    DataModule1->JournalTableDate->SetAsDateTime(EncodeDate(2025, 6, 14));
+    DataModule1->JournalTableMemo->SetAsString(entry);
+    DataModule1->JournalTable->Post();
+  }
 };
 
 // --- Start and end -----------------------------------------------------------------------------------------------
@@ -188,6 +194,7 @@ TEST_F(Program, OffersToRepairADamagedTable) {
 TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   Start();
   AddUser("Anna");
+  Write("Star won");
   Finish();
   const std::string before = ReadFile(folder + "Data/Users.DAT");
   using std::filesystem::perms;
@@ -201,6 +208,11 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
   for (const char* command : {"Add User", "Change User"}) {
     Choose("Users", command);
+    EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txNotWritten), folder + "Data/")});
+  }
+  Click(*MainForm->JournalBtn);
+  for (TmeFocusImage* button : {JournalForm->NewBtn, JournalForm->EditBtn, JournalForm->DelBtn}) {
+    Click(*button);
     EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txNotWritten), folder + "Data/")});
   }
   Finish();
@@ -289,7 +301,6 @@ TEST_F(Program, SaysThatSettingsAreNotSaved) {
 
 TEST_F(Program, MenusFollowTheMouse) {
   Start();
-  TypeKey(VK_ESCAPE);  // what she has typed before keeps none closed
   MoveMouse(*MainForm->UserBtn);
   EXPECT_EQ(Open(), "UserDropDown");
   for (const char* menu : {"UserDropDown", ""}) {  // the first click keeps what the mouse has opened
@@ -312,10 +323,12 @@ TEST_F(Program, MenusFollowTheMouse) {
   MoveMouse(*MainForm->TitleLabel);
   EXPECT_EQ(Open(), "");
   EXPECT_NE(MainForm->UtilityBtn->Font().Color(), lit);
-  MoveMouse(*MainForm->UserBtn);
-  MoveMouse(*MainForm->JournalBtn);
-  clock.Advance(500);
-  EXPECT_EQ(Open(), "");
+  for (const TPoint elsewhere : {TPoint{-9, -9}, MainForm->JournalBtn->ClientToScreen({9, 9})}) {
+    MoveMouse(*MainForm->UserBtn);
+    EXPECT_EQ(Open(), "UserDropDown");
+    MoveMouse(elsewhere);
+    EXPECT_EQ(Open(), "");
+  }
 }
 
 // Every command with the keyboard alone: Alt and a letter for the menu, a letter for the command.
@@ -429,6 +442,28 @@ TEST_F(Program, RepairsOnRequest) {
   ExpectMessage(txSaveOrCancel);
   Choose("Utility", "Repair Data");
   DataModule1->UserTable->Cancel();
+}
+
+TEST_F(Program, ARepairShowsLostNamesAsTheyAreNow) {
+  Start();
+  for (const char* name : {"Anna", "Bob"}) {
+    AddUser(name);
+    Choose("Users", name);
+    Write("Star won");
+  }
+  WriteFile(folder + "Data/Users.DAT", "rubbish");
+  ExpectMessage(txRepairData, mbYes);
+  AnswerModal([](TCustomForm& losses) { Click(Find(losses, "OkBtn")); });
+  Choose("Utility", "Repair Data");
+  EXPECT_EQ(MainForm->Caption(), "Rider 2's Paddora");
+  AnswerModal([](TCustomForm&) {
+    TypeKey('A', {ssCtrl});
+    TypeText("Bob\r");
+  });
+  Choose("Users", "Change User");
+  EXPECT_EQ(MainForm->Caption(), "Bob's Paddora");
+  Choose("Users", "Rider 1");
+  EXPECT_EQ(MainForm->CurrentUser, "Rider 1");
 }
 
 // Both books stay as they are until she has said which is hers.

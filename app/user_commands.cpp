@@ -36,37 +36,52 @@ void SetCurrentUser(TMainForm& form, const std::string& name) {
 
 int CurrentUserNum() { return static_cast<int>(DataModule1->UserTableUserNum->AsInteger()); }
 
-// Makes the user whose book is open the current row again. When that row is gone, the windows close: they would show
-// the book of the next one.
-void ReturnToUser(TMainForm& form, int user_num) {
-  if (DataModule1->FindUser(user_num)) return;
-  form.CloseChildWindows(false);
-  form.ReaderGone();
-}
-
 }  // namespace
 
-// --- Commands of the main window -------------------------------------------------------------------------------------
+// --- The change of riders --------------------------------------------------------------------------------------------
+// The tables of the book follow the current row of Users. So the windows inside close before it changes, and open again
+// for the next rider.
 
 void TMainForm::OpenUserClick(TObject* sender) {
   auto& item = dynamic_cast<TCoolItem95&>(*sender);
-  const int before = CurrentUserNum();
-  if ((CurrentUser.empty() || item.Tag() != before) && !SettleChildWindows()) return;
+  if (!SettleChildWindows()) return;
+  TChildWindows open;
   {
-    const TControlsDisabled quiet(*DataModule1->UserTable);  // no book shows before its password was given
-    if (!DataModule1->FindUser(item.Tag())) {
-      ReturnToUser(*this, before);
-      return Tell(txUserGone);
+    const TControlsDisabled quiet(*DataModule1->UserTable);  // the tables stay with the rider before until the end
+    const int before = CurrentUserNum();
+    const bool found = DataModule1->FindUser(item.Tag());
+    item.SetVisible(found);
+    if (!found) Tell(txUserGone);
+    if (!found || !CheckUserPassword()) {
+      if (!DataModule1->FindUser(before)) ReaderGone();
+      return;
     }
-    if (!CheckUserPassword()) return ReturnToUser(*this, before);
+    open = CloseChildWindows();
   }
-  SetCurrentUser(*this, DataModule1->UserTableUser->AsString());
+  ShowReader();
   LoadBackground(false);
-  item.SetChecked(true);
-  CurrentUserItem = &item;
-  LayoutUsersMenu();
-  OpenPendingWindows();
+  OpenChildWindows(open + std::exchange(pending_, {}));
 }
+
+void TMainForm::ShowReader() {
+  SetCurrentUser(*this, DataModule1->UserTableUser->AsString());
+  CurrentUserItem = AddUserItem();
+  CurrentUserItem->SetChecked(true);
+}
+
+// A repair lists all riders again, and may have given the reader another name.
+void TMainForm::ListUser() {
+  if (AddUserItem()->Checked()) ShowReader();
+}
+
+void TMainForm::ReaderGone() {
+  CloseChildWindows();
+  RemoveUserItem(CurrentUser);
+  SetCurrentUser(*this, "");
+  LoadBackground(true);
+}
+
+// --- Commands --------------------------------------------------------------------------------------------------------
 
 void TMainForm::AddUserMenuClick(TObject*) {
   if (!SettleChildWindows()) return;
@@ -74,16 +89,23 @@ void TMainForm::AddUserMenuClick(TObject*) {
   const std::string name = TEditUserNameForm::Execute("");
   if (name.empty()) return;
   TmeEngineTable& users = *DataModule1->UserTable;
-  try {
-    users.Insert();
-    DataModule1->UserTableUser->SetAsString(name);
-    DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
-    users.Post();
-  } catch (const EDatabaseError& error) {
-    users.Cancel();
-    return Tell(error.what());
+  TCoolItem95* item = nullptr;
+  {
+    const TControlsDisabled quiet(users);  // the tables stay with the rider before
+    const int before = CurrentUserNum();
+    try {
+      users.Insert();
+      DataModule1->UserTableUser->SetAsString(name);
+      DataModule1->UserTableWantPassword->SetAsBoolean(UsePasswords);
+      users.Post();
+    } catch (const EDatabaseError& error) {
+      users.Cancel();
+      return Tell(error.what());
+    }
+    item = AddUserItem();
+    DataModule1->FindUser(before);
   }
-  OpenUserClick(AddUserItem());
+  OpenUserClick(item);
 }
 
 void TMainForm::ChangeUserMenuClick(TObject*) {
@@ -102,8 +124,7 @@ void TMainForm::ChangeUserMenuClick(TObject*) {
   }
   RenameBackground(CurrentUser, name);
   SaveSettingsOrTell();
-  SetCurrentUser(*this, name);
-  CurrentUserItem->SetCaption(ReplaceText(name, "&", "&&"));
+  ShowReader();
 }
 
 void TMainForm::DeleteUserMenuClick(TObject*) {
@@ -111,6 +132,7 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   const std::string name = CurrentUser;
   if (!AskToDelete(Format(LoadStr(txDeleteUser), name))) return;
   const int user_num = CurrentUserNum();
+  CloseChildWindows();
   try {
     const TBusyCursor busy;
     DataModule1->DeleteCurrentUser();
@@ -123,14 +145,6 @@ void TMainForm::DeleteUserMenuClick(TObject*) {
   ForgetSettings(name);
   SaveSettingsOrTell();
   ReaderGone();
-}
-
-void TMainForm::ReaderGone() {
-  if (CurrentUser.empty()) return;
-  RemoveUserItem(CurrentUser);
-  LoadBackground(true);
-  SetCurrentUser(*this, "");
-  LayoutUsersMenu();
 }
 
 // Asks for the old password first: else anybody could change it while the book is open.

@@ -45,7 +45,9 @@ std::string PhotoPath() { return PictureFileOf(DataModule1->PhotoTablePhoto->AsS
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 void TPhotoAlbumForm::FormCreate(TObject*) { DataSource1DataChange(this, nullptr); }
-void TPhotoAlbumForm::FormResize(TObject*) { FitPicture(); }
+void TPhotoAlbumForm::FormResize(TObject*) {
+  if (!Is(csLoading)) FitPicture();
+}
 
 void TPhotoAlbumForm::FormClose(TObject* sender, TCloseAction& action) {
   PhotoAlbumForm = nullptr;  // the main window shows no background while there is an album
@@ -67,11 +69,12 @@ void TPhotoAlbumForm::ShowPhoto(bool full_size) {
   FitPicture();
 }
 
+// A photo that is larger than its view shrinks, and can be zoomed.
 void TPhotoAlbumForm::FitPicture() {
-  if (!fcImager1 || fcImager1->AutoSize()) return;
   const bool larger =
       fcImager1->Picture().Width() > ScrollBox1->Width() || fcImager1->Picture().Height() > ScrollBox1->Height();
-  fcImager1->SetDrawStyle(larger ? dsProportionalCenter : dsCenter);
+  if (!fcImager1->AutoSize()) fcImager1->SetDrawStyle(larger ? dsProportionalCenter : dsCenter);
+  ZoomBtn->SetEnabled(Browsing() && fcImager1->DrawStyle() == dsProportionalCenter);
 }
 
 void TPhotoAlbumForm::DataSource1StateChange(TObject*) {
@@ -83,7 +86,7 @@ void TPhotoAlbumForm::DataSource1StateChange(TObject*) {
   if (Browsing())
     NumLabel->SetCaption(count > 0 ? Format(LoadStr(txPictureOf), Photos().RecNo(), count) : LoadStr(txNoPictures));
   NewPicture1->SetEnabled(Writing());
-  ZoomBtn->SetEnabled(Browsing() && count > 0 && fcImager1->DrawStyle() == dsProportionalCenter);
+  FitPicture();
   EnableCommands();
 }
 
@@ -156,8 +159,5 @@ void TPhotoAlbumForm::CancelRow() {
 
 void TPhotoAlbumForm::DataSetDelete1Execute(TObject*) {
   const std::string photo = DataModule1->PhotoTablePhoto->AsString();
-  if (!AskToDelete(IsInPictureDir(photo) ? txDeletePicture : txDelete)) return;
-  const TBusyCursor busy;
-  Photos().Delete();
-  DeleteUnusedPicture(photo);
+  if (DeleteRow(IsInPictureDir(photo) ? txDeletePicture : txDelete)) DeleteUnusedPicture(photo);
 }

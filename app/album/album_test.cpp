@@ -122,6 +122,14 @@ TEST_F(Album, ALargePhotoShrinksAndCanBeZoomed) {
   EXPECT_EQ(Shown(clBlue), 60 * 40);
   EXPECT_FALSE(Form().ZoomBtn->Enabled());
 
+  Add("middle.bmp", "", clBlue, 400);
+  EXPECT_FALSE(Form().ZoomBtn->Enabled());
+  const int height = Form().Height();
+  Form().SetHeight(300);
+  EXPECT_TRUE(Form().ZoomBtn->Enabled()) << "the photo has shrunk with the window";
+  Form().SetHeight(height);
+  EXPECT_FALSE(Form().ZoomBtn->Enabled());
+
   TBitmap thread(3, 4000);
   thread.Canvas()->FillRect({0, 0, 3, 4000}, clRed);
   thread.SaveToFile(folder + "camera/thread.bmp");

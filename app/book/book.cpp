@@ -221,10 +221,11 @@ void TBook::CloseAllTables() {
 
 void TBook::FillUsersMenu() {
   const TQuiet quiet(*this);
-  // A damaged table raises here, before anybody is listed. Without a name there was never anybody.
-  for (UserTable->First(); !UserTable->Eof(); UserTable->Next())
+  for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) {
+    // Without a name there was never anybody.
     if (UserTableUser->IsNull() && CanWrite()) RaiseTableError(ENGINE_FILECORRUPT, UserTable->TableName(), folder_);
-  for (UserTable->First(); !UserTable->Eof(); UserTable->Next()) ListUser();
+    if (Window) Window->ListUser();
+  }
   UserTable->First();
 }
 
@@ -242,13 +243,9 @@ void TBook::UserRowNew(TDataSet* row) { row->FieldByName("UserNum").SetAsInteger
 
 void TBook::UserDataSourceDataChange(TObject*, TField* field) {
   if (field || quiet_ > 0 || UserTable->State() != dsBrowse || UserNum() == user_num_) return;
-  if (user_num_ != 0 && UserTable->Lookup("UserNum", {user_num_}, "User").empty()) {
-    LoseUser();  // the table shows the next user, who must not take over the windows
-    return LimitToUser();
-  }
-  CloseWindows(true);  // what is written in them belongs to the user before
+  // Where another copy of the program has deleted the user, the next one must not take over the windows.
+  if (user_num_ != 0 && UserTable->Lookup("UserNum", {user_num_}, "User").empty()) ReaderGone();
   LimitToUser();
-  ReopenWindows();
 }
 
 void TBook::UserShowDataSourceDataChange(TObject*, TField* field) {
@@ -291,7 +288,7 @@ TBook::TPlace TBook::Place() const {
 
 void TBook::GoTo(const TPlace& place) {
   // Where another copy of the program has deleted the user, the next one must not take over the windows.
-  if (place.User != 0 && !FindUser(place.User)) LoseUser();
+  if (place.User != 0 && !FindUser(place.User)) ReaderGone();
   LimitToUser();
   UserShowTable->FindKey({user_num_, TVariant::OfDate(place.Visit)});
 }

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/book/book_window.h"
 #include "app/book/readers.h"
 #include "db/session/auto_table.h"
 #include "db/session/engine_query.h"
@@ -41,6 +42,8 @@ class TBook : public TComponent {
   // A descendant's constructor calls ReadDescriptionOf(*this), which makes the components. Nothing is opened yet.
   explicit TBook(TComponent* owner);
   ~TBook() override;
+
+  TBookWindow* Window = nullptr;  // null: the program has none
 
   // --- Opening (book.cpp) ------------------------------------------------------------------------------------------
 
@@ -229,14 +232,6 @@ class TBook : public TComponent {
   void Loaded() override;
   void BeforeDestruction() override;
 
- protected:
-  // --- What windows do about it ------------------------------------------------------------------------------------
-  virtual void ListUser() {}                         // the current row of Users, in the users menu
-  virtual void CloseWindows(bool /*reopen*/) {}      // that show a user's book; what is edited there is saved or not
-  virtual void ReopenWindows() {}                    // those that were closed to be reopened
-  virtual void ReaderGone() {}                       // the current user is gone, and the windows are closed
-  virtual std::string Reader() const { return {}; }  // who sits here, for those who have to wait
-
  private:
   class TQuiet;
   struct TPlace {
@@ -278,7 +273,8 @@ class TBook : public TComponent {
   void LimitToVisit();
   TPlace Place() const;
   void GoTo(const TPlace& place);
-  void LoseUser();
+  void ReaderGone();
+  std::string Reader() const { return Window ? Window->Reader() : ""; }
 
   // Runs it alone in the book, and as one transaction. Datasets tell nobody meanwhile; afterwards they are limited to
   // the current user and visit again. What fails has changed nothing.

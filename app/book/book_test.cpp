@@ -62,9 +62,8 @@ TEST_F(TBookTest, EachUserSeesHisOwnRows) {
   write(Day(5, 8), "rain");
   book->JournalTable->Post();
   write(TVariant::OfDate(EncodeDate(9999, 12, 31)), "sun");
-  book->Windows.clear();
   GoTo("Bob");
-  EXPECT_EQ(book->Windows, "close reopen ");
+  EXPECT_FALSE(book->Gone) << "Anna comes back";
   EXPECT_EQ(book->JournalTable->RecordCount(), 0);
   write(Day(5, 8), "snow");
   book->JournalTable->Post();
@@ -98,9 +97,8 @@ TEST_F(TBookTest, RepairComesBackToTheSameUserAndVisit) {
   GoTo("Bob");
   Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}});
   Write(Day(6, 1), 2, {{{"ClassNum", 3}, {"DudidNum", 1}}});
-  book->Windows.clear();
   EXPECT_TRUE(book->RepairAllTables());
-  EXPECT_EQ(book->Windows, "");
+  EXPECT_FALSE(book->Gone);
   EXPECT_EQ(book->UserTableUser->AsString(), "Bob");
   EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");
   EXPECT_EQ(book->UserShowTable->RecordCount(), 2);
@@ -383,6 +381,7 @@ TEST_F(TLossTest, ARepairKeepsTheSizeOfBlocks) {
   book->RepairAllTables();
   EXPECT_EQ(book->RepairLosses(), "");
   EXPECT_EQ(Rows("Journal"), 2);
+  GoTo("Bob");
   EXPECT_TRUE(book->JournalTable->Locate("Memo", {"diary of Bob"}));
 }
 

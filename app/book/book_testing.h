@@ -14,13 +14,16 @@
 #include "db/values/errors_testing.h"
 #include "platform/core/description.h"
 
-// A book whose windows only say what they were told.
-class TTestBook : public TBook {
+// A book whose window only says what it was told.
+class TTestBook : public TBook, private TBookWindow {
  public:
   explicit TTestBook(const std::string& folder) : TTestBook() { OpenBook(folder); }
-  TTestBook() : TBook(nullptr) { ReadDescriptionOf(*this); }
+  TTestBook() : TBook(nullptr) {
+    ReadDescriptionOf(*this);
+    Window = this;
+  }
 
-  std::string Windows;  // "close reopen"
+  bool Gone = false;  // its reader
   std::string Name = "Anna";
   std::vector<std::string> Listed;
 
@@ -60,11 +63,13 @@ class TTestBook : public TBook {
     return list.FindKey({number}) ? static_cast<int>(list.FieldByName("UsedNum").AsInteger()) : -99;
   }
 
- protected:
-  void ListUser() override { Listed.push_back(UserTableUser->AsString()); }
-  void CloseWindows(bool reopen) override { Windows += reopen ? "close " : "close for good "; }
-  void ReopenWindows() override { Windows += "reopen "; }
+ private:
   std::string Reader() const override { return Name; }
+  void ReaderGone() override { Gone = true; }
+  void ListUser() override {
+    std::erase(Listed, UserTableUser->AsString());
+    Listed.push_back(UserTableUser->AsString());
+  }
 };
 
 // Everything that the open book counts, as "Horses 1 0; Classes 2 0 0; ...", and the same counted from the rows that

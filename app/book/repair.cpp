@@ -126,6 +126,7 @@ bool TBook::RepairAllTables() {
   });
   attempt([&] {
     OpenAllTables();
+    FillUsersMenu();  // with new names in place of lost ones
     GoTo(place);
   });
   errors.Raise();

@@ -40,14 +40,13 @@ bool TBook::FindUser(int user_num) {
   return found;
 }
 
-void TBook::LoseUser() {
-  CloseWindows(false);
-  ReaderGone();
+void TBook::ReaderGone() {
+  if (Window) Window->ReaderGone();
 }
 
 void TBook::Reread(TDataSet& table) {
   if (table.FindField("UserNum") && !FindUser(UserNum())) {
-    LoseUser();
+    ReaderGone();
     throw EBookGone(LoadStr(txUserGone));
   }
   if (&table == UserTable) return;

@@ -236,7 +236,6 @@ void TBook::DeleteCurrentVisit(const TStoredVisit& seen) {
 
 void TBook::DeleteCurrentUser() {
   Reread(*UserTable);
-  CloseWindows(false);
   WithBookLocked([&] {  // PostRow waits
     Change([&] {
       TUseChanges uses(*this);

@@ -140,9 +140,7 @@ TEST_F(TVisitsTest, DeletingAUserLeavesTheOthers) {
   GoTo("Anna");
   write();
   Write(Day(6, 1), 2, {{{"ClassNum", 1}, {"DudidNum", 1}}});
-  book->Windows.clear();
   book->DeleteCurrentUser();
-  EXPECT_EQ(book->Windows, "close for good ");
   EXPECT_EQ(Counters(), before);
   EXPECT_EQ(Counters(), References());
   EXPECT_EQ(book->UserTableUser->AsString(), "Bob");

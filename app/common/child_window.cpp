@@ -25,7 +25,7 @@ void TWritingForm::Open() {
   MainWindow->PlaceChildWindow(*this);
   Show();
   SetFocus();
-  Post(this, [this] { TakeUpUnsaved(); });  // not before a change of riders is complete
+  TakeUpUnsaved();
 }
 
 TDataSet& TWritingForm::Rows() const { return *DataSource1->DataSet(); }
@@ -63,8 +63,19 @@ void TWritingForm::WriteOn() {
   TextEdit().SetFocus();
 }
 
+// A row that another copy of the program has changed or deleted is shown as it is now before anything happens to it.
+void TWritingForm::InRow(void (TDataSet::*command)()) {
+  try {
+    (Rows().*command)();
+  } catch (const EBookGone&) {
+    Rows().Refresh();
+    throw;
+  }
+}
+
 void TWritingForm::DataSetEdit1Execute(TObject*) {
-  Rows().Edit();
+  DataModule1->CheckCanWrite();
+  InRow(&TDataSet::Edit);
   WriteOn();
 }
 
@@ -79,6 +90,13 @@ void TWritingForm::CancelRow() {
   unsaved_->Forget();
   Rows().Cancel();
   NewBtn->SetFocus();
+}
+
+bool TWritingForm::DeleteRow(TTextNumber question) {
+  DataModule1->CheckCanWrite();
+  if (!AskToDelete(question)) return false;
+  InRow(&TDataSet::Delete);
+  return true;
 }
 
 void TWritingForm::PutAside() {
@@ -125,16 +143,19 @@ void TWritingForm::WriteUnsaved(TMemIniFile& rows) {
   WriteRow(rows, "After", Rows(), [](const TField& field) { return field.Value(); });
 }
 
+bool TWritingForm::FindRow(const TMemIniFile& rows) {
+  const TControlsDisabled quiet(Rows());  // no page shows on the way
+  const auto is_same = [&](const TField* field) { return field->Value() == ReadField(rows, "Before", *field); };
+  for (Rows().First(); !Rows().Eof(); Rows().Next())
+    if (std::ranges::all_of(Rows().Fields(), is_same)) return true;
+  return false;
+}
+
 // Unsaved work goes on in the row that it changed. Where that row is gone or has other contents, a new row takes it up.
 void TWritingForm::TakeUpUnsaved() {
   TMemIniFile rows("");
   if (Writing() || !unsaved_->TakeUp(rows)) return;
-  const auto is_same = [&](const TField* field) { return field->Value() == ReadField(rows, "Before", *field); };
-  bool found = false;
-  if (rows.SectionExists("Before"))
-    for (Rows().First(); !found && !Rows().Eof();)
-      if (found = std::ranges::all_of(Rows().Fields(), is_same); !found) Rows().Next();
-  if (found)
+  if (rows.SectionExists("Before") && FindRow(rows))
     Rows().Edit();
   else
     NewRow();

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "app/book/texts.h"
 #include "app/common/unsaved_files.h"
 #include "platform/ui/form.h"
 
@@ -45,13 +46,16 @@ class TWritingForm : public TForm {
   TDataSet& Rows() const;
   void NewRow();
   virtual void SaveRow();  // raises the reason when the row cannot be stored
+  bool DeleteRow(TTextNumber question);  // false: the answer was No
   void EnableCommands();
 
  private:
+  void InRow(void (TDataSet::*command)());
   bool Changed();  // true: something was written since the edit began
   void WriteOn();  // puts the caret behind the text
   void WriteUnsaved(TMemIniFile& rows);
   void TakeUpUnsaved();
+  bool FindRow(const TMemIniFile& rows);  // goes to the one that holds what they have under "Before"
 
   std::optional<TUnsavedWork> unsaved_;  // while the window is open
 };

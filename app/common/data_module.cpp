@@ -1,6 +1,5 @@
 #include "app/common/data_module.h"
 
-#include "app/common/main_window.h"
 #include "app/common/message_box.h"
 #include "app/common/settings.h"
 #include "platform/core/files.h"
@@ -60,21 +59,3 @@ bool TDataModule1::Repair() {
   errors.Raise();
   return losses.empty();
 }
-
-void TDataModule1::ListUser() {
-  if (MainWindow) MainWindow->ListUser();
-}
-
-void TDataModule1::CloseWindows(bool reopen) {
-  if (MainWindow) MainWindow->CloseChildWindows(reopen);
-}
-
-void TDataModule1::ReopenWindows() {
-  if (MainWindow) MainWindow->ReopenChildWindows();
-}
-
-void TDataModule1::ReaderGone() {
-  if (MainWindow) MainWindow->ReaderGone();
-}
-
-std::string TDataModule1::Reader() const { return MainWindow ? MainWindow->Reader() : ""; }

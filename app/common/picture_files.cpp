@@ -23,6 +23,7 @@ std::string PickPicture(TOpenPictureDialog& dialog) {
   // The dialog lists photos that cannot be shown, too, or a phone's folder would look empty.
   std::string filter = GraphicFilter();
   dialog.SetFilter(filter.insert(filter.find('|', filter.find('|') + 1), ";*.heic;*.heif;*.avif;*.webp"));
+  dialog.SetInitialDir(PictureDir);
   if (!dialog.Execute()) return {};
   const std::string chosen = dialog.FileName(), name = ExtractFileName(chosen);
   try {

@@ -97,6 +97,7 @@ void TJournalForm::NewEntry(TDateTime date) {
 }
 
 void TJournalForm::DataSetInsert1Execute(TObject*) {
+  DataModule1->CheckCanWrite();
   if (TDateTime date = Today(); TGetJournalDateForm::Execute(date)) NewEntry(date);
 }
 
@@ -117,9 +118,7 @@ void TJournalForm::SaveRow() {
   inherited::SaveRow();
 }
 
-void TJournalForm::DataSetDelete1Execute(TObject*) {
-  if (AskToDelete()) Journal().Delete();
-}
+void TJournalForm::DataSetDelete1Execute(TObject*) { DeleteRow(txDelete); }
 
 void TJournalForm::SpellCheckExecute(TObject*) {
   RichEdit->SetFocus();

@@ -148,13 +148,34 @@ TEST_F(Journal, ADateIsTakenOnce) {
 TEST_F(Journal, AnEntryThatAnotherCopyHasDeletedTakesNoOtherAlong) {
   Write(14, "one");
   Write(15, "two");
+  Write(16, "three");
   const auto other = Other();
   other->Last();
+  other->Delete();
+  Click(*JournalForm->EditBtn);
+  EXPECT_THAT(TakeErrors(), testing::ElementsAre(LoadStr(txRowChanged)));
+  EXPECT_EQ(Page(), "6/15/2025 two");
   other->Delete();
   ExpectMessage(txDelete, mbYes);
   Click(*JournalForm->DelBtn);
   EXPECT_THAT(TakeErrors(), testing::ElementsAre(LoadStr(txRowChanged)));
+  EXPECT_EQ(Page(), "6/14/2025 one");
   EXPECT_EQ(Stored(), "1 14 one;");
+}
+
+TEST_F(Journal, AnEntryThatAnotherCopyHasChangedIsShownBeforeItGoes) {
+  Write(14, "mine");
+  const auto other = Other();
+  other->Edit();
+  other->FieldByName("Memo").SetAsString("theirs");
+  other->Post();
+  ExpectMessage(txDelete, mbYes);
+  Click(*JournalForm->DelBtn);
+  EXPECT_THAT(TakeErrors(), testing::ElementsAre(LoadStr(txRowChanged)));
+  EXPECT_EQ(Page(), "6/14/2025 theirs");
+  ExpectMessage(txDelete, mbYes);
+  Click(*JournalForm->DelBtn);
+  EXPECT_EQ(Stored(), "");
 }
 
 TEST_F(Journal, WritingGoesOnAfterSaveAndWhereAQuestionWasCancelled) {

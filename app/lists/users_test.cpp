@@ -235,6 +235,7 @@ TEST_F(Users, MayBeGoneFromAnotherCopy) {
   ExpectMessage(txUserGone);
   Choose("Users", "Carl");
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
+  for (TCoolItem* item : MainForm->UserDropDown->Items()) EXPECT_FALSE(item->Visible() && item->Caption() == "Carl");
 
   Choose("Users", "Bob");
   ExpectNewPassword("Secret");

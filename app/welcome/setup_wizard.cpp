@@ -61,6 +61,12 @@ void TSetupWizardForm::DoItBtnClick(TObject*) {
   NextBtn->SetFocus();
 }
 
+bool TSetupWizardForm::DialogKey(int key, TShiftState shift) {
+  if (inherited::DialogKey(key, shift)) return true;
+  if (key == VK_ESCAPE) Close();
+  return key == VK_ESCAPE;
+}
+
 void TSetupWizardForm::PasswordBoxChange(TObject*) {
   if (host_) host_->UsePasswords = PasswordBox->ItemIndex() == 1;
 }

@@ -35,6 +35,9 @@ class TSetupWizardForm : public TForm {
   void PasswordBoxChange(TObject*);
   void CancelBtnClick(TObject* sender);  // Cancel and Finished
 
+ protected:
+  bool DialogKey(int key, TShiftState shift) override;  // Escape closes the last page, too, which has no Cancel
+
  private:
   friend void ShowSetupWizard(const TWizardHost& host);
   void ShowPage(int page);

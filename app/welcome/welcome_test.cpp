@@ -104,8 +104,14 @@ TEST_F(Welcome, CancelStoresNoOptionButIsRemembered) {
   Restart();
   EXPECT_FALSE(MainForm->UsePasswords);
   EXPECT_TRUE(SoundOn);
-  InWizard([](TSetupWizardForm&) { TypeKey(VK_ESCAPE); });
-  Choose("Utility", "Setup Wizard");
+  for (const int pages : {0, 7})
+    InWizard([pages](TSetupWizardForm& wizard) {
+      for (int i = 0; i < pages; ++i) Click(*wizard.NextBtn);
+      TypeKey(VK_ESCAPE);
+      EXPECT_EQ(wizard.ModalResult(), mrCancel) << pages;
+      wizard.SetModalResult(mrCancel);
+    });
+  for (int i = 0; i < 2; ++i) Choose("Utility", "Setup Wizard");
 }
 
 }  // namespace

@@ -295,7 +295,7 @@ void TmeFocusImage::Click() {
   auto refused = [&] {
     if (form && modal_result_ != mrCancel) form->SetModalResult(before);
   };
-  if (CanFocus() && !cancel_) {  // a cancel button leaves the focus where it was
+  if (CanFocus() && TabStop() && !cancel_) {
     try {
       SetFocus();
     } catch (...) {

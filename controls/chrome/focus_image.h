@@ -12,7 +12,7 @@ using TmeGlyphTypeSet = TSet<TmeGlyphTypes>;
 //
 // A click puts ModalResult on the form around the button, takes the focus and then runs OnClick or the action. When
 // the control before keeps the focus, because what stands in it is wrong, there is no click and no result. A button
-// that answers Escape leaves the focus where it is.
+// that answers Escape, or to which Tab does not lead, leaves the focus where it is.
 class TmeFocusImage : public TCustomControl {
   CLASS_OF(TmeFocusImage, TCustomControl)
  public:
