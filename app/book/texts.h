@@ -46,12 +46,10 @@ enum TTextNumber {
   txShowOnDate = 65097,
   txNeedClass = 65098,
   txPickClass = 65099,
-  txPickCategory = 65208,
   txPickCost = 65100,
   txFeesUnderClasses = 65101,
   txPickHorse = 65102,
   txPlaceAboveRiders = 65103,
-  txPlaceTooHigh = 65202,
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
   txNoAmount = 65117,      // an example

@@ -8,7 +8,6 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/edit/spin_edit.h"
-#include "controls/graphic/forms/image_form.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "db/values/engine_error.h"
@@ -21,8 +20,8 @@
 #include "platform/ui/session_end.h"
 
 PUBLISHED(TListEditorForm) {
-  COMPONENTS(fcImageForm1, NoDataLabel, NewBtn, EditBtn, DelBtn, OkBtn, CancelBtn, ExitBtn, DataSetInsert1,
-             DataSetEdit1, DataSetDelete1, DataSetPost1, DataSetCancel1, DataSource1);
+  COMPONENTS(NoDataLabel, NewBtn, EditBtn, DelBtn, OkBtn, CancelBtn, ExitBtn, DataSetInsert1, DataSetEdit1,
+             DataSetDelete1, DataSetPost1, DataSetCancel1, DataSource1);
   HANDLERS(FormCreate, FormDestroy, FormCloseQuery, ExitBtnClick, DataSetInsert1Execute, DataSetInsert1Update,
            DataSetEdit1Execute, DataSetEdit1Update, DataSetDelete1Execute, DataSetDelete1Update, DataSetPost1Execute,
            DataSetCancel1Execute, DataSource1StateChange);
@@ -93,11 +92,15 @@ void TListEditorForm::FormCreate(TObject*) {
 
 void TListEditorForm::FormDestroy(TObject*) { by_name_.reset(); }
 
+bool TListEditorForm::Changed() const {
+  bool changed = true;
+  Quietly([&] { Table().DataEvent(deUpdateRecord), changed = Table().Modified(); });
+  return changed;
+}
+
 void TListEditorForm::FormCloseQuery(TObject*, bool& can_close) {
   if (Table().State() == dsBrowse) return;
-  bool modified = true;  // also where a field cannot hold what was typed there, which raises
-  Quietly([&] { Table().DataEvent(deUpdateRecord), modified = Table().Modified(); });
-  const int answer = modified ? AskToSave() : static_cast<int>(mrNo);
+  const int answer = Changed() ? AskToSave() : static_cast<int>(mrNo);
   can_close = answer == mrNo || NobodyToAsk() || (answer == mrYes && TextsFit(*this));
   if (!can_close) return;
   if (answer == mrYes) DataSetPost1Execute(this);
@@ -230,18 +233,7 @@ std::vector<TwwDBLookupCombo*> CombosOf(const TForm& dialog) {
 
 TmeEngineTable& ListOf(const TwwDBLookupCombo& field) { return dynamic_cast<TmeEngineTable&>(*field.LookupTable()); }
 
-void ChooseCurrentName(TwwDBLookupCombo& field) {
-  field.Field()->SetValue(field.LookupTable()->FieldByName(field.LookupField()).Value());
-}
-
-bool OfferNewName(TwwDBLookupCombo& field) {
-  const std::string name(Trim(field.NotListed()));
-  if (name.empty()) return true;
-  if (!Ask(Format(LoadStr(txAddName), name))) {
-    field.SetFocus();
-    return false;
-  }
-  TmeEngineTable& list = ListOf(field);
+void AddName(TmeEngineTable& list, const std::string& name) {
   try {
     list.Insert();
     PostName(list, name);
@@ -249,7 +241,17 @@ bool OfferNewName(TwwDBLookupCombo& field) {
     list.Cancel();
     throw;
   }
-  ChooseCurrentName(field);
+}
+
+bool OfferNewName(TwwDBLookupCombo& field) {
+  const std::string name(Trim(field.NotListed()));
+  if (name.empty()) return true;
+  TmeEngineTable& list = ListOf(field);
+  if (!list.Locate(list.Fields()[0]->FieldName(), {name}, {loCaseInsensitive})) {  // names have no blanks around them
+    if (!Ask(Format(LoadStr(txAddName), name))) return field.SetFocus(), false;
+    AddName(list, name);
+  }
+  field.Field()->SetValue(list.FieldByName(field.LookupField()).Value());
   return true;
 }
 

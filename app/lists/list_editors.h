@@ -7,7 +7,6 @@
 
 class TAction;
 class TDataSource;
-class TfcImageForm;
 class TfcLabel;
 class TmeEngineTable;
 class TmeFocusImage;
@@ -39,7 +38,6 @@ class TListEditorForm : public TForm {
  public:
   using TForm::TForm;
 
-  TfcImageForm* fcImageForm1 = nullptr;
   TwwDBGrid* Grid = nullptr;
   TfcLabel *NoDataLabel = nullptr, *NameLabel = nullptr;  // the first is null in the point systems
   TwwDBEdit* NameEdit = nullptr;
@@ -75,6 +73,7 @@ class TListEditorForm : public TForm {
  private:
   TmeEngineTable& Table() const;
   bool IsFixed() const;  // the current row is one of the program's own
+  bool Changed() const;  // also where a field cannot hold what was typed there
   void ShowRows();
   void FocusList();
 

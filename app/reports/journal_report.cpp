@@ -2,6 +2,7 @@
 
 #include "app/common/data_module.h"
 #include "app/reports/print_chooser.h"
+#include "app/reports/visit_texts.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 

@@ -5,6 +5,7 @@
 #include "app/reports/journal_report.h"
 #include "app/reports/show_report.h"
 #include "app/reports/summary_reports.h"
+#include "app/reports/visit_texts.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/radio_group.h"
@@ -38,8 +39,8 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
   int reports = 0;
   ForEachDay(table, from, to, [&] { ++reports; });
   if (!reports) return;
-  const std::string title =
-      RiderTitle(what + FormatDateTime(" yyyy-mm-dd", from) + " to" + FormatDateTime(" yyyy-mm-dd", to));
+  const std::string since = from == 0 ? "" : FormatDateTime(" yyyy-mm-dd", from);
+  const std::string title = RiderTitle(what + since + " to" + FormatDateTime(" yyyy-mm-dd", to));
   TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });
 }
 
@@ -69,9 +70,7 @@ void TGetPrintDateForm::JournalPickerClick(TObject*) {
 
 bool TGetPrintDateForm::CheckDates() {
   if (!TextsFit(*this)) return false;
-  for (TwwDBDateTimePicker* edit : {FromDateEdit, ToDateEdit})
-    if (edit->Date() == 0) return edit->SetFocus(), false;  // emptied
-  if (ToDateEdit->Date() >= FromDateEdit->Date()) return true;
+  if (ToDateEdit->Date() != 0 && ToDateEdit->Date() >= FromDateEdit->Date()) return true;
   Tell(txDatesSwapped);
   FromDateEdit->SetFocus();
   return false;

@@ -18,16 +18,6 @@ class TReportForm : public TForm {
   void FillHeader(const std::string& behind_user, const std::string& date);
 };
 
-std::string VisitShowName();  // the show of the current visit
-std::string VisitYear();      // in which it was
-
-// The titles of printed documents become the names of their files: no two riders, shows or days have the same.
-std::string RiderTitle(const std::string& what);                             // "Anna Journal 2025-06-14"
-std::string VisitTitle(const std::string& what, const char* date = "yyyy");  // "Anna Spring Fair Points 2025"
-
-std::string PrintedPoints(double points);  // "4.5 Points"
-std::string PrintedMoney(double amount);   // "$1,234.50"
-
 // Keeps a dataset's controls from following it while a report goes through the rows, and returns it to its row at the
 // end.
 class TKeptPlace {

@@ -8,6 +8,7 @@
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/radio_group.h"
 #include "platform/core/files.h"
+#include "platform/core/locale.h"
 #include "platform/report/printer_testing.h"
 
 namespace {
@@ -109,7 +110,7 @@ TEST_F(Reports, TheYearsSummariesAddUp) {
   EXPECT_THAT(Page(pcMoney),
               ElementsAre("Anna's Money for", "Spring Fair", "2004", "Barrels 4/12/2004 2nd Place $1,234.50",
                           "Barrels 6/14/2004 3rd Place $20.00", "Total Prize Money for this Class $1,254.50",
-                          "Poles & Flags 6/14/2004 $0.25", "Total Prize Money for this Class $0.25",
+                          "Poles & Flags 6/14/2004 0 Place $0.25", "Total Prize Money for this Class $0.25",
                           "Total Prize Money for whole year $1,254.75"));
   EXPECT_THAT(Page(pcClassFees), ElementsAre("Anna's Class Fees for", "Spring Fair", "2004", "Barrels 4/12/2004 $10.00",
                                              "Barrels 6/14/2004 $10.00", "Poles & Flags 6/14/2004 $7.50",
@@ -118,6 +119,12 @@ TEST_F(Reports, TheYearsSummariesAddUp) {
                                              "Fuel $42.50", "$70.00 Total Costs for this Show"));
   EXPECT_FALSE(DataModule1->PointQuery2->Active());
   EXPECT_FALSE(DataModule1->ShowCostsQuery->Active());
+}
+
+TEST_F(Reports, TheSignOfTheMoneyStandsInFrontInEveryCountry) {
+  Locale() = LocaleOf("de_DE.UTF-8");
+  EXPECT_THAT(Page(pcMoney), testing::IsSupersetOf({"Barrels 12.04.2004 2nd Place €1.234,50",
+                                                    "Total Prize Money for whole year €1.254,75"}));
 }
 
 TEST_F(Reports, ASummaryWithoutRowsStillPrints) {
@@ -136,7 +143,7 @@ TEST_F(Reports, AVisitPrintsItsResultsAndKeepsItsRow) {
   DataModule1->ResultsTable->SetRecNo(2);
   const char* riding = "Riding on Star 12 Riders in the Class";
   EXPECT_THAT(Page(pcJustThis),
-              ElementsAre("Anna's Show Results", "Spring Fair", "6/14/2004", "Poles & Flags", riding,
+              ElementsAre("Anna's Show Results", "Spring Fair", "6/14/2004", "0 Place Poles & Flags", riding,
                           "3rd Place Barrels 4.525 Points", riding, "1st Place Poles & Flags 6 Points", riding));
   EXPECT_EQ(DataModule1->ResultsTable->RecNo(), 2);
 }
@@ -162,14 +169,26 @@ TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
     TGetPrintDateForm::ChoosePrint(mode);
   }
 
-  InChooser(pcRange, Day(5, 2), Day(5, 1), [](TGetPrintDateForm& form) {
-    EXPECT_EQ(form.ModalResult(), mrNone);
-    EXPECT_TRUE(form.FromDateEdit->Focused());
-    TypeKey(VK_ESCAPE);
-  });
-  ExpectMessage("The From Date cannot be after the To Date");
-  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
+  const TDateTime none = 0;
+  for (const auto& [from, to] : {std::pair{Day(5, 2), Day(5, 1)}, {Day(5, 2), none}, {none, none}}) {
+    InChooser(pcRange, from, to, [](TGetPrintDateForm& form) {
+      EXPECT_EQ(form.ModalResult(), mrNone);
+      EXPECT_TRUE(form.FromDateEdit->Focused());
+      TypeKey(VK_ESCAPE);
+    });
+    ExpectMessage("The From Date cannot be after the To Date");
+    TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
+  }
   EXPECT_TRUE(printers.jobs.empty());
+}
+
+TEST_F(Reports, ARangeWithoutFromBeginsWithTheFirst) {
+  InChooser(pcRange, 0, Day(4, 12));
+  AnswerPrintRun(1);
+  TGetPrintDateForm::ChoosePrint(TGetPrintDateForm::pmShows);
+  ASSERT_EQ(printers.jobs.size(), 1u);
+  EXPECT_EQ(printers.jobs[0].Title, "Anna Show Results to 2004-04-12");
+  EXPECT_EQ(ReadPdf(printers.jobs[0].Pdf).size(), 2u);
 }
 
 TEST_F(Reports, AFailedPrintSaysWhyAndLeavesTheTablesAsTheyWere) {

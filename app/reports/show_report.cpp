@@ -1,7 +1,7 @@
 #include "app/reports/show_report.h"
 
 #include "app/common/data_module.h"
-#include "app/common/places.h"
+#include "app/reports/visit_texts.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 
@@ -22,13 +22,9 @@ void TPrintShowsForm::PageHeaderBand1BeforePrint(TObject*, bool&) {
 
 void TPrintShowsForm::DetailBand1BeforePrint(TObject*, bool&) {
   const TDataModule1& book = *DataModule1;
-  const std::string horse = book.ResultsTableDudidName->AsString();
-  const std::int64_t riders = book.ResultsTableNumRiders->AsInteger();
   const double points = book.ResultsTableClassPoints->AsFloat();
   PlaceLabel->SetCaption(PlaceText(book.ResultsTablePlace->AsInteger()));
-  DudidLabel->SetCaption(horse.empty() ? "" : Format("Riding on %s", horse));
-  RidersInClassLabel->SetCaption(riders == 1  ? "1 Rider in the Class"
-                                 : riders > 1 ? Format("%d Riders in the Class", riders)
-                                              : "");
+  DudidLabel->SetCaption(Format("Riding on %s", book.ResultsTableDudidName->AsString()));
+  RidersInClassLabel->SetCaption(Format("%d Riders in the Class", book.ResultsTableNumRiders->AsInteger()));
   PointsLabel->SetCaption(points > 0 ? PrintedPoints(points) : "");
 }

@@ -36,8 +36,8 @@ void TEditClassInShowForm::OkBtnClick(TObject*) {
   const auto refuse = [](TTextNumber why, TWinControl& edit) { Tell(why), edit.SetFocus(); };
   if (ClassEdit->GetDisplayValue().empty()) return refuse(txPickClass, *ClassEdit);
   if (DudidEdit->GetDisplayValue().empty()) return refuse(txPickHorse, *DudidEdit);
-  if (PlaceEdit->Value() > PlaceEdit->MaxValue()) return refuse(txPlaceTooHigh, *PlaceEdit);
-  if (NumRidersEdit->Value() < PlaceEdit->Value()) return refuse(txPlaceAboveRiders, *PlaceEdit);
+  if (NumRidersEdit->Field()->AsInteger() < PlaceEdit->Field()->AsInteger())
+    return refuse(txPlaceAboveRiders, *PlaceEdit);
   CopyToJudge();
   SetModalResult(mrOk);
 }

@@ -47,6 +47,13 @@ TEST_F(ClassResult, SaysWhatIsMissing) {
     ExpectMessage(txPlaceAboveRiders);
     Click(*form.OkBtn);
     EXPECT_TRUE(form.PlaceEdit->Focused());
+    TypeText("1");
+    form.NumRidersEdit->SetFocus();
+    TypeKey(VK_DELETE);
+    ExpectMessage(txPlaceAboveRiders);
+    Click(*form.OkBtn);
+    Type(*form.NumRidersEdit, "2");
+    form.PlaceEdit->SetFocus();
     TypeText("2");
     TypeKey(VK_RETURN);
   }));
@@ -199,6 +206,15 @@ TEST_F(ClassResult, OffersToAddNamesThatAreNotListed) {
   }));
   EXPECT_EQ(Result("ClassName;DudidName;JudgeNum1;ClassFee"), "Keyhole Ruby 4 12.5 ");
   EXPECT_EQ(Uses(*DataModule1->HorsesTable), "Fox 0, Ruby 0, Star 0");
+}
+
+TEST_F(ClassResult, TakesAListedNameWithBlanksAroundIt) {
+  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
+    Type(*form.ClassEdit, "Barrels ");
+    Type(*form.DudidEdit, " star");
+    TypeKey(VK_RETURN);
+  }));
+  EXPECT_EQ(Result("ClassName;DudidName"), "Barrels Star ");
 }
 
 TEST_F(ClassResult, WhatDoesNotFitHoldsTheNextJudgeBack) {

@@ -4,8 +4,10 @@
 #include "app/common/message_box.h"
 #include "app/common/unsaved_files.h"
 #include "app/lists/list_editors.h"
-#include "app/reports/report_form.h"
+#include "app/reports/visit_texts.h"
 #include "app/shows/class_result.h"
+#include "app/shows/show_cost.h"
+#include "app/shows/show_pickers.h"
 #include "app/shows/show_results.h"
 #include "app/shows/unsaved_visit.h"
 #include "controls/chrome/focus_image.h"
@@ -194,10 +196,7 @@ void TEditShowForm::ResultDSStateChange(TObject*) {
 }
 
 void TEditShowForm::ResultGridDblClick(TObject*) {
-  if (Results().IsEmpty())
-    InsertClassExecute(this);
-  else
-    EditClassExecute(this);
+  Results().IsEmpty() ? InsertClassExecute(this) : EditClassExecute(this);
 }
 
 void TEditShowForm::ResultGridDrawTitleCell(TObject*, TCanvas& canvas, TField*, const TRect& rect, bool&) {

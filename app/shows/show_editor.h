@@ -2,8 +2,6 @@
 
 #include <string>
 
-#include "app/common/date_dialog.h"
-#include "platform/core/datetime.h"
 #include "platform/ui/form.h"
 
 class TAction;
@@ -13,9 +11,7 @@ class TPageControl;
 class TfcLabel;
 class TmeFocusImage;
 class TwwCheckBox;
-class TwwDBEdit;
 class TwwDBGrid;
-class TwwDBLookupCombo;
 class TUnsavedWork;
 
 // One show visit of the current user, with its classes and costs. What is changed here is stored all together, by Save
@@ -80,54 +76,4 @@ class TEditShowForm : public TForm {
   void UpdateCostsPanel();
 
   bool rows_changed_ = false;  // a class or a cost
-};
-
-class TGetShowDateForm : public TDateDialog {
-  CLASS_OF(TGetShowDateForm, TDateDialog)
- public:
-  using TDateDialog::TDateDialog;
-
-  static bool PickShowDate(TDateTime& date);  // on which the current user has no visit yet; false: cancelled
-
-  void OkBtnClick(TObject*) override;
-};
-
-class TGetShowNameForm : public TForm {
-  CLASS_OF(TGetShowNameForm, TForm)
- public:
-  using TForm::TForm;
-
-  // False: cancelled. The two are set in any case, to the row where the list stood. Afterwards Shows is limited to the
-  // show of the current visit again.
-  static bool PickShowName(std::string& show_name, int& show_num);
-
-  TwwDBGrid* ShowGrid = nullptr;
-  TmeFocusImage *OkBtn = nullptr, *NewBtn = nullptr, *CancelBtn = nullptr;
-
-  void FormCreate(TObject*);
-  void FormDestroy(TObject*);
-  void OkBtnClick(TObject*);  // a double click in the list does the same
-  void NewBtnClick(TObject*);
-  void ShowGridKeyPress(TObject*, char& key);  // goes to the first name that begins with what is typed
-
- private:
-  void ShowRows();
-
-  std::string typed_;
-};
-
-class TEditCategoryInShowForm : public TForm {
-  CLASS_OF(TEditCategoryInShowForm, TForm)
- public:
-  using TForm::TForm;
-
-  // The current one, which is in edit or insert state and stays so; true when the user said Ok.
-  static bool EditShowCost();
-
-  TwwDBLookupCombo* CategoryEdit = nullptr;
-  TwwDBEdit* CostEdit = nullptr;
-  TmeFocusImage *OkBtn = nullptr, *CancelBtn = nullptr;
-
-  void OkBtnClick(TObject*);
-  void NewCategoryBtnClick(TObject*);
 };

@@ -3,6 +3,8 @@
 #include "app/common/settings.h"
 #include "app/lists/list_editors.h"
 #include "app/shows/class_result.h"
+#include "app/shows/show_cost.h"
+#include "app/shows/show_pickers.h"
 #include "app/shows/shows_testing.h"
 #include "controls/edit/check_box.h"
 #include "controls/edit/date_time_picker.h"
@@ -94,6 +96,25 @@ TEST_F(ShowEditor, NewVisit) {
   EXPECT_EQ(AllUses(),
             "Fox 0, Star 2; Barrels 1, Poles 0, Trail 1; Fay 1, Gus 0, Hal 0; Autumn Cup 0, Spring Fair 1; "
             "Class Fees 0, Fuel 2, Hay 0; ");
+}
+
+TEST_F(ShowEditor, ShowsAllColumnsOnASmallScreen) {
+  Locale() = LocaleOf("de_DE");
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"PrizeMoney", 12345.67}, {"ClassFee", 1234.56}, {"ClassPoints", 99.5}}});
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    Settle();
+    EXPECT_LE(form.Width(), 800);
+    TwwDBGrid& grid = *form.ResultGrid;
+    int width = 0;
+    for (int column = 0; column < grid.FieldCount(); ++column) {
+      const std::string text = grid.Fields(column)->DisplayText();
+      EXPECT_LE(TextWidth(grid.Font(), text) + 4, grid.ColWidth(column)) << text;
+      width += grid.ColWidth(column);
+    }
+    EXPECT_LE(width, grid.ClientWidth());
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*ShowResultsForm->EditBtn);
 }
 
 TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
@@ -337,19 +358,23 @@ TEST_F(ShowEditor, AsksForAShow) {
     EXPECT_EQ(Rows(*DataModule1->ShowTable, "Show"), "Autumn Cup, Spring Fair");
     Answer<TShowForm>([](TShowForm& list) {
       Click(*list.NewBtn);
-      TypeText("Harvest Cup");
+      TypeText("Summer Cup");
       Click(*list.OkBtn);
       Click(*list.ExitBtn);
     });
     Click(*form.NewBtn);
-    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Harvest Cup");
-    for (const auto& [typed, show] :
-         {std::pair{"s", "Spring Fair"}, {"a", "Autumn Cup"}, {"uz", "Autumn Cup"}, {"HAR", "Harvest Cup"}}) {
+    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup");
+    for (const auto& [typed, show] : {std::pair{"a", "Autumn Cup"},
+                                      {"s", "Spring Fair"},
+                                      {"S", "Summer Cup"},
+                                      {"s", "Spring Fair"},
+                                      {"u", "Spring Fair"},
+                                      {"s", "Summer Cup"}}) {
       TypeText(typed);
       EXPECT_EQ(DataModule1->ShowTableShow->AsString(), show) << typed;
     }
     Answer<TEditShowForm>([](TEditShowForm& editor) {
-      EXPECT_EQ(editor.ShowTitle->Caption(), "Harvest Cup");
+      EXPECT_EQ(editor.ShowTitle->Caption(), "Summer Cup");
       Click(*editor.CancelBtn);
     });
     DoubleClick(*form.ShowGrid);
@@ -365,7 +390,7 @@ TEST_F(ShowEditor, ACostThatIsRefusedKeepsWhatWasTyped) {
   Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& form) {
     form.CostEdit->SetFocus();
     TypeText("12.5");
-    ExpectMessage(txPickCategory);
+    ExpectMessage(txPickClass);
     TypeKey(VK_RETURN);
     Type(*form.CategoryEdit, "Vet");
     ExpectMessage(Format(LoadStr(txAddName), "Vet"), mbYes);
@@ -380,7 +405,7 @@ TEST_F(ShowEditor, AsksForACost) {
   DataModule1->NewVisit(Day(5, 1), 1);
   DataModule1->VisitCostsTable->Insert();
   Answer<TEditCategoryInShowForm>([](TEditCategoryInShowForm& form) {
-    ExpectMessage(txPickCategory);
+    ExpectMessage(txPickClass);
     Click(*form.OkBtn);
     EXPECT_TRUE(form.CategoryEdit->Focused());
     Type(*form.CategoryEdit, "Cl");

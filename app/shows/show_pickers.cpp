@@ -1,14 +1,14 @@
-// The small dialogs around the visit editor: date and show of a new visit, and one of its costs.
+#include "app/shows/show_pickers.h"
+
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
 #include "app/lists/list_editors.h"
-#include "app/shows/show_editor.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
-#include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TGetShowDateForm) {}
@@ -16,11 +16,6 @@ PUBLISHED(TGetShowDateForm) {}
 PUBLISHED(TGetShowNameForm) {
   COMPONENTS(ShowGrid, OkBtn, NewBtn, CancelBtn);
   HANDLERS(FormCreate, FormDestroy, OkBtnClick, NewBtnClick, ShowGridKeyPress);
-}
-
-PUBLISHED(TEditCategoryInShowForm) {
-  COMPONENTS(CategoryEdit, CostEdit, OkBtn, CancelBtn);
-  HANDLERS(OkBtnClick, NewCategoryBtnClick);
 }
 
 // --- Date ------------------------------------------------------------------------------------------------------------
@@ -34,10 +29,9 @@ bool TGetShowDateForm::PickShowDate(TDateTime& date) {
 void TGetShowDateForm::OkBtnClick(TObject*) {
   if (!TextsFit(*this)) return;
   const TDateTime date = DateEdit->Date();
-  const bool emptied = date == 0;
-  if (!emptied && !DataModule1->HasVisit(date)) return SetModalResult(mrOk);
-  if (!emptied) Tell(txShowOnDate);
+  if (date != 0 && !DataModule1->HasVisit(date)) return SetModalResult(mrOk);
   DateEdit->SetFocus();
+  date == 0 ? RefuseInput(*DateEdit, "This cannot be left empty.") : Tell(txShowOnDate);
 }
 
 // --- Name ------------------------------------------------------------------------------------------------------------
@@ -76,38 +70,11 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
-  if (static_cast<unsigned char>(key) < ' ') return;
-  const auto find = [this] {
-    return DataModule1->ShowTable->Locate("Show", {typed_}, {loCaseInsensitive, loPartialKey});
-  };
-  typed_ += key;
-  if (find()) return;
-  typed_ = key;  // no name goes on so: another one begins
-  find();
-}
-
-// --- Cost ------------------------------------------------------------------------------------------------------------
-
-bool TEditCategoryInShowForm::EditShowCost() {
-  const TOwned<TEditCategoryInShowForm> form(New<TEditCategoryInShowForm>(nullptr));
-  return ShowWithLists(*form);
-}
-
-void TEditCategoryInShowForm::OkBtnClick(TObject*) {
-  if (!OfferNewNames(*this) || !TextsFit(*this)) return;
-  if (CategoryEdit->GetDisplayValue().empty()) {
-    Tell(txPickCategory);
-    CategoryEdit->SetFocus();
-  } else if (CostEdit->Text().empty()) {
-    Tell(txPickCost);
-    CostEdit->SetFocus();
-  } else if (CategoryEdit->GetDisplayValue() == "Class Fees") {
-    Tell(txFeesUnderClasses);
-  } else {
-    SetModalResult(mrOk);
+  TDataSet& shows = *DataModule1->ShowTable;
+  const TControlsDisabled quiet(shows);
+  const int row = shows.RecNo(), rows = shows.RecordCount();
+  for (int step = 0; step < rows; ++step) {
+    shows.SetRecNo((row + step) % rows + 1);
+    if (BeginsWith(DataModule1->ShowTableShow->AsString(), {&key, 1})) return;
   }
-}
-
-void TEditCategoryInShowForm::NewCategoryBtnClick(TObject*) {
-  EditNames(*CategoryEdit, TCostCategoriesForm::EditCostCategories);
 }

@@ -5,14 +5,12 @@
 #include "app/common/data_module.h"
 #include "app/common/main_window.h"
 #include "app/common/message_box.h"
-#include "app/common/places.h"
 #include "app/reports/print_chooser.h"
-#include "app/reports/report_form.h"
+#include "app/reports/visit_texts.h"
 #include "app/shows/show_editor.h"
 #include "app/shows/summaries.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/lookup_combo.h"
-#include "controls/graphic/forms/image_form.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/format.h"
@@ -25,10 +23,10 @@
 #include "platform/widgets/panels.h"
 
 PUBLISHED(TShowResultsForm) {
-  COMPONENTS(fcImageForm1, ShowTitleLabel, ShowResultsLabel, GridLabel, NoDataLabel, ResultsLabel, ResultsGrid,
-             RibbonImage, DateSelector, PrevBtn, NextBtn, NewBtn, EditBtn, DelBtn, PrintBtn, PointBtn, FeesBtn,
-             MoneyBtn, CostsBtn, ExitBtn, DataSetInsert1, DataSetEdit1, DataSetDelete1, DataSetPost1, DataSetCancel1,
-             PrintShow, CalcPoints, CalcMoney);
+  COMPONENTS(ShowTitleLabel, ShowResultsLabel, GridLabel, NoDataLabel, ResultsLabel, ResultsGrid, RibbonImage,
+             DateSelector, PrevBtn, NextBtn, NewBtn, EditBtn, DelBtn, PrintBtn, PointBtn, FeesBtn, MoneyBtn, CostsBtn,
+             ExitBtn, DataSetInsert1, DataSetEdit1, DataSetDelete1, DataSetPost1, DataSetCancel1, PrintShow, CalcPoints,
+             CalcMoney);
   HANDLERS(FormCreate, FormClose, ExitBtnClick, PrevBtnClick, ResultsGridDblClick, ResultsGridResize, TellStory,
            DataSource1DataChange, DataSource1StateChange, DataSource2DataChange, ListStateChange, DataSetInsert1Execute,
            DataSetEdit1Execute, DataSetDelete1Execute, PrintShowExecute, CalcPointsExecute, CalcMoneyExecute,
@@ -157,9 +155,7 @@ std::string TShowResultsForm::Story() const {
   if (const std::string horse = NameOf(*book.HorsesTable, *book.ResultsTableDudidNum, *book.HorsesTableDudid);
       !horse.empty())
     story += "\r\rI was Riding " + horse;
-  if (riders > 0)
-    story +=
-        "\r\r" + (riders == 1 ? "There was 1 Rider in the Class" : Format("There were %d Riders in the Class", riders));
+  if (riders > 0) story += "\r\r" + Format("There were %d Riders in the Class", riders);
   story += Judges();
   if (book.ResultsTablePrizeMoney->AsFloat() > 0)
     story += "\r\rI won " + MoneyText(book.ResultsTablePrizeMoney->AsFloat()) + " in Prize Money";
@@ -196,10 +192,7 @@ void TShowResultsForm::DataSetEdit1Execute(TObject*) {
 }
 
 void TShowResultsForm::ResultsGridDblClick(TObject*) {
-  if (DataModule1->ResultsTable->IsEmpty())
-    DataSetInsert1Execute(this);
-  else
-    DataSetEdit1Execute(this);
+  DataModule1->ResultsTable->IsEmpty() ? DataSetInsert1Execute(this) : DataSetEdit1Execute(this);
 }
 
 void TShowResultsForm::DataSetPost1Execute(TObject*) {

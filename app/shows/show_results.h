@@ -7,7 +7,6 @@
 class TAction;
 class TField;
 class TImage;
-class TfcImageForm;
 class TfcLabel;
 class TmeFocusImage;
 class TwwDBGrid;
@@ -22,7 +21,6 @@ class TShowResultsForm : public TForm {
 
   static void OpenShowResults();  // on the earliest visit
 
-  TfcImageForm* fcImageForm1 = nullptr;
   TfcLabel *ShowTitleLabel = nullptr, *ShowResultsLabel = nullptr, *GridLabel = nullptr, *NoDataLabel = nullptr,
            *ResultsLabel = nullptr;
   TwwDBGrid* ResultsGrid = nullptr;

@@ -78,7 +78,7 @@ TEST_F(ShowResults, TellsTheStoryOfAClass) {
       {{{"Place", 0}, {"NumRiders", 1}, {"ClassPoints", 1}, {"PrizeMoney", 1234.5}, {"ClassFee", 0.5}},
        true,
        false,
-       "I did not Place\r\rI got 1 Point\r\rThere was 1 Rider in the Class\r\rI won $1,234.5 in Prize Money\r\r"
+       "I did not Place\r\rI got 1 Point\r\rThere were 1 Riders in the Class\r\rI won $1,234.5 in Prize Money\r\r"
        "The Class Fee was $.5"},
       {{{"Place", 2}, {"NumRiders", 0}, {"JudgeNum1", 3}, {"JudgeNum3", 2}},
        false,

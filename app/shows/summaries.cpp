@@ -1,10 +1,9 @@
 #include "app/shows/summaries.h"
 
 #include "app/common/data_module.h"
-#include "app/reports/report_form.h"
 #include "app/reports/summary_reports.h"
+#include "app/reports/visit_texts.h"
 #include "controls/chrome/focus_image.h"
-#include "controls/graphic/forms/image_form.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"
 #include "platform/core/locale.h"
@@ -12,7 +11,7 @@
 #include "platform/ui/application.h"
 
 PUBLISHED(TSummaryForm) {
-  COMPONENTS(fcImageForm1, ShowTitleLabel, NoDataLabel, PrintBtn, ExitBtn);
+  COMPONENTS(ShowTitleLabel, NoDataLabel, PrintBtn, ExitBtn);
   HANDLERS(FormCreate, FormDestroy, ExitBtnClick, PrintBtnClick);
 }
 
@@ -40,8 +39,6 @@ void OpenSummary() {
 }
 
 }  // namespace
-
-std::string MoneyText(double amount) { return Locale().CurrencyString + FormatFloat("###,###.##", amount); }
 
 void TCalcPointsForm::ShowPointsSummary() { OpenSummary<TCalcPointsForm>(); }
 void TCalcMoneyForm::ShowMoneySummary() { OpenSummary<TCalcMoneyForm>(); }

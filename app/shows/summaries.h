@@ -6,12 +6,9 @@
 #include "app/book/yearly_sum.h"
 #include "platform/ui/form.h"
 
-class TfcImageForm;
 class TfcLabel;
 class TmeFocusImage;
 class TwwDBGrid;
-
-std::string MoneyText(double amount);  // in a sentence or as a total: "$1,234.5"
 
 // What the current user earned and paid at the current visit's show in that year: one row a class or cost, and the
 // total below. Each opens with the function of its class, which returns when the window is closed.
@@ -23,7 +20,6 @@ class TSummaryForm : public TForm {
  public:
   using TForm::TForm;
 
-  TfcImageForm* fcImageForm1 = nullptr;
   TfcLabel *ShowTitleLabel = nullptr, *NoDataLabel = nullptr;
   TwwDBGrid* Grid = nullptr;
   TmeFocusImage *PrintBtn = nullptr, *ExitBtn = nullptr;

@@ -78,6 +78,25 @@ TEST_F(Summaries, AddUpTheYear) {
             "Spring Fair; Class Fees 22.5, Fuel 50, Fuel 50, Total Show Costs $122.5");
 }
 
+// In some countries its sign is one letter, in others it is three.
+TEST_F(Summaries, HaveRoomForTheMoneyOfEveryCountry) {
+  Visit(12, 31, {{{"ClassNum", barrels}, {"PrizeMoney", 12345.67}, {"ClassFee", 12345.67}}});
+  for (const char* country : {"en_US", "de_DE", "de_CH"}) {
+    Locale() = LocaleOf(country);
+    for (const auto open : {TCalcMoneyForm::ShowMoneySummary, TCalcClassFeesForm::ShowClassFeesSummary,
+                            TCalcShowCostsForm::ShowShowCostsSummary}) {
+      AnswerModal([](TCustomForm& form) {
+        Settle();
+        TwwDBGrid& grid = *dynamic_cast<TSummaryForm&>(form).Grid;
+        for (const std::string& text : {grid.Fields(2)->DisplayText(), grid.GetColumn(2).FooterValue()})
+          EXPECT_LE(TextWidth(grid.Font(), text) + 4, grid.ColWidth(2)) << text;
+        form.Close();
+      });
+      open();
+    }
+  }
+}
+
 TEST_F(Summaries, SayThatThereIsNothing) {
   Visit(4, 12, {{{"ClassNum", barrels}}});
   EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; No Points\r\nHave been earned yet\r\n");

@@ -5,6 +5,7 @@
 #include "app/lists/list_editors.h"
 #include "app/shows/class_result.h"
 #include "app/shows/show_editor.h"
+#include "app/shows/show_pickers.h"
 #include "app/shows/shows_testing.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"

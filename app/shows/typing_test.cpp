@@ -2,6 +2,7 @@
 #include "app/lists/list_editors.h"
 #include "app/shows/class_result.h"
 #include "app/shows/show_editor.h"
+#include "app/shows/show_pickers.h"
 #include "app/shows/shows_testing.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/lookup_combo.h"
