@@ -42,9 +42,9 @@ void TRemoteLink::DoTrace(const std::string& line) {
   if (OnTrace) Reported([&] { OnTrace(line); });
 }
 
-int TRemoteLink::TimeoutMilliseconds() const { return std::clamp(Settings.Timeout, 1, 2'000'000) * 1000; }
-int TRemoteLink::ReleaseMilliseconds() const {
-  return std::min(TimeoutMilliseconds(), std::clamp(Settings.ReleaseTimeout, 1, 2'000'000) * 1000);
+int TRemoteLink::TimeoutMilliseconds() const {
+  const int seconds = Patience == paRelease ? std::min(Settings.ReleaseTimeout, Settings.Timeout) : Settings.Timeout;
+  return std::clamp(seconds, 1, 2'000'000) * 1000;
 }
 
 // --- Connecting ----------------------------------------------------------------------------------------------------
@@ -67,7 +67,7 @@ void TRemoteLink::OpenSocket(const char* what) {
 // The first request of a connection, which is never compressed.
 TRemoteMessage TRemoteLink::Greet(TRemoteMessage request) {
   request.PutFlag(Settings.Uncompressed).PutText(GetOSComputerName() + std::to_string(GetOSProcessId()));
-  TRemoteMessage reply = Exchange(request.Put<std::int32_t>(GetOSThreadId()), false, TimeoutMilliseconds());
+  TRemoteMessage reply = Introduce(request.Put<std::int32_t>(GetOSThreadId()), false);
   if (reply.Code() == ENGINE_NONE) return reply;
   Disconnect();
   Raise(reply.Code());
@@ -128,10 +128,11 @@ void TRemoteLink::Release(const TRemoteMessage& request) {
 
 // What the server makes of it is no concern of anybody's. Where it wants to know something, the answer is no.
 void TRemoteLink::Tell(const TRemoteMessage& request) {
+  const TMeanwhile<TPatience> letting_go(Patience, paRelease);
   const bool compressed = !Settings.Uncompressed;
   SendRequest(request, compressed);
   for (int callbacks = 0;; ++callbacks) {
-    TRemoteMessage reply = ReceiveReply(compressed, ReleaseMilliseconds());
+    TRemoteMessage reply = ReceiveReply(compressed);
     if (reply.Code() != ENGINE_REMOTECALLBACK) return;
     if (callbacks >= Settings.MostCallbacks) Lose();
     try {
@@ -166,7 +167,7 @@ void TRemoteLink::Login() {
     }
     TRemoteMessage request(REQUEST_LOGIN);
     request.PutText(Settings.RemoteUser.substr(0, 255)).PutText(Settings.RemotePassword.substr(0, 255));
-    const std::uint16_t code = Exchange(request, !Settings.Uncompressed, TimeoutMilliseconds()).Code();
+    const std::uint16_t code = Introduce(request, !Settings.Uncompressed).Code();
     if ((logged_in_ = code == ENGINE_NONE)) return;
     if (code != ENGINE_REMOTEINVLOGIN) {
       End();
@@ -217,10 +218,10 @@ void TRemoteLink::ReadExactly(char* data, std::size_t size) {
   }
 }
 
-TRemoteMessage TRemoteLink::ReceiveReply(bool compressed, int most_wait) {
+TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
   const std::int64_t start = TickCount();
-  while (!socket_.WaitForData(most_wait > 0 ? most_wait : TimeoutMilliseconds()))
-    if (most_wait > 0) Lose();
+  while (!socket_.WaitForData(TimeoutMilliseconds()))
+    if (Patience != paEndless) Lose();
   char stored[RemoteMessageHeader::Size];
   ReadExactly(stored, sizeof stored);
   RemoteMessageHeader header;
@@ -251,12 +252,13 @@ TRemoteMessage TRemoteLink::ReceiveReply(bool compressed, int most_wait) {
   return TRemoteMessage(header.Code, std::move(payload));
 }
 
-TRemoteMessage TRemoteLink::Exchange(const TRemoteMessage& request, bool compressed, int most_wait) {
+TRemoteMessage TRemoteLink::Introduce(const TRemoteMessage& request, bool compressed) {
+  const TMeanwhile<TPatience> in_time(Patience, std::max(Patience, paTimeout));
   try {
     SendRequest(request, compressed);
-    return ReceiveReply(compressed, most_wait);
+    return ReceiveReply(compressed);
   } catch (const TLinkLost&) {
-    Raise(ENGINE_REMOTECOMMLOST);
+    Raise(ENGINE_REMOTECONNECT);
   }
 }
 

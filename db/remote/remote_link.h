@@ -26,10 +26,9 @@ struct TRemoteSettings {
   bool Uncompressed = true;
   bool RemoteTrace = false;
 
-  // Seconds: for connecting, for each answer until a session has started, and for a message that has begun. The
-  // beginning of any other reply is waited for as long as the connection stands, since the server may have long work.
+  // Seconds without a sign of the server, after which it counts as gone. See TRemoteLink::Patience.
   int Timeout = 300;
-  int ReleaseTimeout = 5;  // for the reply to a request that only lets something go; and no longer than Timeout
+  int ReleaseTimeout = 5;  // where something is only closed or given up; and no longer than Timeout
 
   // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request. Only filters may
   // ask as often as there are records.
@@ -45,6 +44,11 @@ struct TRemoteSettings {
 class TRemoteLink {
  public:
   explicit TRemoteLink(TRemoteSettings settings) : Settings(std::move(settings)) {}
+
+  // How long the server may be silent: Timeout or ReleaseTimeout. With paEndless a reply may begin as late as it will
+  // while the connection stands, since the server may have long work. Change it for the length of a block (TMeanwhile).
+  enum TPatience { paEndless, paTimeout, paRelease };
+  TPatience Patience = paEndless;
 
   TRemoteSettings Settings;
   std::function<void(const std::string& line)> OnTrace;                   // names and sizes, never contents
@@ -95,17 +99,16 @@ class TRemoteLink {
 
   // Where the link fails these disconnect and throw TLinkLost.
   void SendRequest(const TRemoteMessage& request, bool compressed);
-  TRemoteMessage ReceiveReply(bool compressed, int most_wait = 0);  // milliseconds for its beginning; 0: no limit
+  TRemoteMessage ReceiveReply(bool compressed);
   void ReadExactly(char* data, std::size_t size);
   [[noreturn]] void Lose();
 
-  TRemoteMessage Exchange(const TRemoteMessage& request, bool compressed, int most_wait);  // once, without callbacks
+  TRemoteMessage Introduce(const TRemoteMessage& request, bool compressed);  // a request that makes the connection
   TRemoteMessage ServeUntilReply(const TServe& serve, std::exception_ptr& failure);
   void CheckReplyError(TRemoteMessage& reply) const;
   [[noreturn]] void Raise(std::uint16_t code, const std::string& user = {}) const;
   void DoTrace(const std::string& line);
   int TimeoutMilliseconds() const;
-  int ReleaseMilliseconds() const;
 
   TSocket socket_;
   std::int32_t session_id_ = 0;

@@ -262,9 +262,21 @@ TEST(RemoteLink, ASilentServerIsNotWaitedForAtTheBeginningAndTheEnd) {
   link.Connect();
   const std::int64_t start = TickCount();
   for (int i = 0; i < 100; ++i) link.Release(TRemoteMessage(REQUEST_CLOSECURSOR));  // one of them waits
-  EXPECT_EQ(CodeOf([&] { link.PerformRequest(TRemoteMessage(REQUEST_REFRESH)); }), ENGINE_REMOTECOMMLOST);
+  EXPECT_EQ(CodeOf([&] { link.PerformRequest(TRemoteMessage(REQUEST_REFRESH)); }), ENGINE_REMOTECONNECT);
   link.Logout();
   EXPECT_LT(TickCount() - start, 20'000);
+}
+
+TEST(RemoteLink, AServerThatLetsSomebodyInAndFallsSilentIsNotWaitedFor) {
+  const TScriptedServer server([](TPeer& peer, int connection) {
+    Welcome(peer, connection);
+    if (peer.Receive().Code() == REQUEST_LOGIN) peer.Send(TRemoteMessage());
+    for (;;) peer.Receive();
+  });
+  TRemoteSettings settings = At(server);
+  settings.Timeout = 1;
+  TRemoteSession session(settings);
+  EXPECT_EQ(CodeOf([&] { session.Start(); }), ENGINE_REMOTECOMMLOST);
 }
 
 TEST(RemoteLink, LettingGoNeverRaisesWhateverTheServerSays) {

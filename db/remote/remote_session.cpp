@@ -1,11 +1,13 @@
 #include "db/remote/remote_session.h"
 
 #include "db/remote/remote_directory.h"
+#include "platform/core/meanwhile.h"
 
 TRemoteSession::TRemoteSession(TRemoteSettings settings)
     : databases_(std::make_shared<TRemoteDatabases>(std::move(settings))), link_(&databases_->Link) {}
 
 void TRemoteSession::Start() {
+  const TMeanwhile<TRemoteLink::TPatience> in_time(link_->Patience, TRemoteLink::paTimeout);
   link_->Connect();
   link_->Login();
   sent_params_.clear();

@@ -1,6 +1,6 @@
 #include "db/session/engine_db_dataset.h"
 
-#include "db/remote/remote_session.h"
+#include "db/remote/remote_directory.h"
 #include "db/session/engine_session.h"
 #include "db/values/text_helpers.h"
 #include "platform/core/meanwhile.h"
@@ -64,11 +64,22 @@ void TEngineDBDataSet::CheckNotAtWork() const {
 
 void TEngineDBDataSet::CheckTransactionIsFree() const { database_->CheckTransactionIsFree(); }
 
+// A handler may end the session or the database meanwhile, but not the link: the directory keeps it.
+static void With(TRemoteLink::TPatience patience, const TEngineDatabase* database, const std::function<void()>& work) {
+  const std::shared_ptr<TDataDirectory> directory = database ? database->Handle() : nullptr;
+  const auto* remote = dynamic_cast<TRemoteDirectory*>(directory.get());
+  if (!remote) return work();
+  const TMeanwhile<TRemoteLink::TPatience> waiting(remote->Link().Patience, patience);
+  work();
+}
+
+void TEngineDBDataSet::GiveUp(const std::function<void()>& work) { With(TRemoteLink::paRelease, database_, work); }
+
 void TEngineDBDataSet::DoBeforeClose() {
   CheckNotAtWork();
-  if (State() == dsBlockRead) Quietly([&] { SetBlockReadSize(0); });
+  if (State() == dsBlockRead) GiveUp([&] { Quietly([&] { SetBlockReadSize(0); }); });
   try {
-    CheckBrowseMode();
+    With(TRemoteLink::paTimeout, database_, [&] { CheckBrowseMode(); });
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_REMOTECONNECT) throw;
     HandleException(error);  // no server is there to take what was typed

@@ -76,6 +76,7 @@ class TEngineDBDataSet : public TEngineDataSet {
   void OpenCursor(bool info_query) override;
   void CloseCursor() override;
   void DoBeforeClose() override;
+  void GiveUp(const std::function<void()>& work) override;
 
  private:
   friend class TEngineDatabase;

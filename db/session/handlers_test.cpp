@@ -10,6 +10,7 @@
 #include "db/remote/remote_session.h"
 #include "db/session/engine_query.h"
 #include "db/session/session_testing.h"
+#include "platform/core/clock.h"
 
 // What handlers do in the middle of the engine's work, and what happens when a program or a server ends there.
 
@@ -158,6 +159,25 @@ class TServerHandlerTest : public TSessionTest {
     EXPECT_FALSE(edited->Active() || added->Active());
     EXPECT_EQ(told, 2);
   }
+
+  TRemoteSettings& Settings() { return dynamic_cast<TRemoteSession&>(GetDefaultSession().Session()).Link().Settings; }
+
+  // Three tables in which nothing was typed, while the server takes what comes and answers nothing.
+  void EndInSilence(const std::function<void(TDataSet&)>& end) {
+    const auto added = Open(), edited = Open(), reading = Open();
+    added->Append();
+    edited->FindKey({3});
+    edited->Edit();
+    reading->SetBlockReadSize(2);
+    Settings().ReleaseTimeout = 1;
+    server->FallSilent();
+    const std::int64_t start = TickCount();
+    for (TDataSet* table : {added.get(), edited.get(), reading.get()}) end(*table);
+    EXPECT_LT(TickCount() - start, 20'000);
+    if (!added->Active()) return;
+    EXPECT_EQ(Number(*added), 6);
+    EXPECT_EQ(Number(*edited), 3);
+  }
 };
 
 TEST_F(TServerHandlerTest, ATraceMovesAndEndsNothing) {
@@ -235,6 +255,31 @@ TEST_F(TServerHandlerTest, AnEditThatWasOnlyBegunKeepsNothingOpen) {
 
 TEST_F(TServerHandlerTest, WhatNobodyCanTakeIsToldAndClosed) {
   CloseWithout([&] { server.reset(); });
+}
+
+TEST_F(TServerHandlerTest, ASilentServerHoldsUpNoCancel) {
+  EndInSilence([](TDataSet& table) { table.Cancel(); });
+}
+
+TEST_F(TServerHandlerTest, ASilentServerHoldsUpNoClose) {
+  EndInSilence([](TDataSet& table) { table.Close(); });
+}
+
+// Nobody knows whether it was stored. When no new connection can be had either, the table closes.
+TEST_F(TServerHandlerTest, WhatIsPostedIntoSilenceStaysTyped) {
+  const auto horses = Open();
+  horses->Edit();
+  horses->FieldByName("Name").SetAsString("Typed");
+  Settings().Timeout = 1;
+  server->FallSilent();
+  EXPECT_EQ(CodeOf([&] { horses->Close(); }), ENGINE_REMOTECOMMLOST);
+  EXPECT_EQ(horses->FieldByName("Name").AsString(), "Typed");
+  static int told;
+  told = 0;
+  SetExceptionHandler([](const std::exception&) { ++told; });
+  horses->Close();
+  EXPECT_FALSE(horses->Active());
+  EXPECT_EQ(told, 1);
 }
 
 // What a server has not heard of it hears when the link stands again: nobody is locked out.
@@ -363,7 +408,7 @@ TEST_F(TSessionTest, OneSessionsWaitingHoldsUpNoOther) {
   });
   EXPECT_EQ(working.wait_for(std::chrono::seconds(20)), std::future_status::ready);
   const_cast<TScriptedServer&>(silent).HangUp();
-  EXPECT_EQ(waiting.get(), ENGINE_REMOTECOMMLOST);
+  EXPECT_EQ(waiting.get(), ENGINE_REMOTECONNECT);
 }
 
 TEST_F(TSessionTest, ThreadsMakeTheirDatabasesAtTheSameTime) {
