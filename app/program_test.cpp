@@ -181,8 +181,7 @@ TEST_F(Program, OffersToRepairADamagedTable) {
   EXPECT_EQ(ReadFile(table), damaged);
   answer(mbYes);
   AnswerModal([](TCustomForm& form) {
-    EXPECT_THAT(Find(form, "MsgLabel").Caption(),
-                AllOf(testing::HasSubstr("Something in \"Users\""), testing::HasSubstr("Users~1.DBK")));
+    EXPECT_THAT(Find(form, "MsgLabel").Caption(), testing::HasSubstr("Something in \"Users\""));
     TypeKey(VK_RETURN);
   });
   Start();

@@ -118,12 +118,14 @@ void TBook::OpenBook(const std::string& folder) {
   GetDefaultSession().SetPrivateDir(folder);
   readers_ = std::make_unique<TReaders>(folder);
   OwnFiles();
+  readers_ = std::make_unique<TReaders>(folder);  // its own file may be another one now
   RemoveWorkFiles();
   {
     const TQuiet quiet(*this);
     OpenAllTables();
-    FillUsersMenu();
+    UserTable->First();
     LimitToUser();  // a damaged row raises here, as any other damage that is found at the start
+    FillUsersMenu();
   }
   LeadToRepair();
 }
@@ -138,7 +140,7 @@ std::vector<std::string> TBook::Files() const {
 
 // A file that came from somebody else may be a link to anything, or have another name elsewhere, and what is written
 // here would stand there too. Nor may a pipe keep its reader waiting for ever. So each file becomes the book's own.
-void TBook::OwnFiles() {
+void TBook::OwnFiles() const {
   if (!readers_->Others().empty()) return;
   for (const std::string& file : Files()) {
     if (std::filesystem::is_symlink(file) && !std::filesystem::exists(file))  // its disk may just not be connected
@@ -152,7 +154,6 @@ void TBook::OwnFiles() {
       std::filesystem::rename(file + ".own", file);
     });
   }
-  readers_ = std::make_unique<TReaders>(folder_);  // its own file may be another one now
 }
 
 void TBook::DatabaseBeforeConnect(TObject*) {
@@ -187,11 +188,13 @@ void TBook::OpenAllTables() {
       if (!repaired && CanWrite()) CheckRows(*table);
     }
     InsertDefaultRows();
-    ApplyUpgradeFixes();
+    DeleteLeftovers();
     if ((repaired || !old_versions_.empty()) && CanWrite()) RestoreReferences();
+    ApplyUpgradeFixes();  // last: a row without a name could not be stored
     if (repaired && CanWrite()) DeleteFile(RepairMark());
     if (!old_versions_.empty()) FinishUpgrade();
   });
+  RemoveWorkFiles();
 }
 
 // A copy of the book broke off, and nothing is made anew before its rider knows. A new book has no riders yet, and
@@ -207,6 +210,8 @@ bool TBook::IsLost(TmeEngineTable& table) const {
 void TBook::OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const {
   try {
     work();
+  } catch (const EBookError&) {
+    throw;
   } catch (const EDatabaseError& error) {
     if (NeedsRepair(error)) throw;
     Explain(error);
@@ -356,6 +361,7 @@ void TBook::Explain(const std::exception& error) const {
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];
     case ENGINE_WRITEERR:
+    case ENGINE_OSUNKNOWN:  // no room for another file
     case ENGINE_FILENOACCESS: RaiseNotWritten();
     case ENGINE_KEYORRECDELETED:
     case ENGINE_NOCURRREC:
@@ -374,7 +380,7 @@ void TBook::CheckCanWrite() const {
   if (!CanWrite()) RaiseNotWritten();
 }
 
-void TBook::RaiseNotWritten() const { DatabaseError(Format(LoadStr(txNotWritten), folder_)); }
+void TBook::RaiseNotWritten() const { throw EBookError(Format(LoadStr(txNotWritten), folder_)); }
 
 void TBook::RaiseBusy() const {
   std::string names;

@@ -18,14 +18,19 @@
 
 class TUseChanges;
 
-// Another copy of the program keeps a table or a row longer than one likes to wait. The text names its reader.
-struct EBookBusy : EDatabaseError {
+// What keeps a book from being read or written, though no table is damaged: the text can be shown as it is.
+struct EBookError : EDatabaseError {
   using EDatabaseError::EDatabaseError;
 };
 
+// Another copy of the program keeps a table or a row longer than one likes to wait. The text names its reader.
+struct EBookBusy : EBookError {
+  using EBookError::EBookError;
+};
+
 // What this copy of the program shows has been deleted or changed in another one. The tables show what is there now.
-struct EBookGone : EDatabaseError {
-  using EDatabaseError::EDatabaseError;
+struct EBookGone : EBookError {
+  using EBookError::EBookError;
 };
 
 // The record book's tables and the rules that hold among them, for programs with and without windows.
@@ -72,7 +77,7 @@ class TBook : public TComponent {
   //
   // Afterwards each number that a row refers to has a row, if need be one named after it ("Horse 7", "Rider 1"), each
   // result has its visit, and the counters are right. Copies of damaged files stay beside them, with "~" or ".damaged"
-  // in their names.
+  // in their names, but none of the riders' table (RemoveWorkFiles).
   bool RepairAllTables();
   void CheckNobodyElse() const;      // raises when another copy of the program has the book open
   std::string RepairLosses() const;  // what the last repair could not keep, in words for the user; empty: nothing
@@ -244,13 +249,13 @@ class TBook : public TComponent {
   void MakeFields();  // a component for each of the Fields that the description of a table lists
 
   std::vector<std::string> Files() const;  // all that may be there, with their folder
-  void OwnFiles();
+  void OwnFiles() const;
   bool IsLost(TmeEngineTable& table) const;
   void OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const;
   void InsertDefaultRows();
 
   // Upgrade (table_upgrade.cpp).
-  void RemoveWorkFiles();
+  void RemoveWorkFiles() const;
   void UpgradeTable(TmeEngineTable& table);  // its fields; its rows once all are open
   void MakeWritable() const;
   void ApplyUpgradeFixes();
@@ -263,6 +268,7 @@ class TBook : public TComponent {
   // In a table from a version before that one, `fix_row` is called on each row.
   void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
+  void RepairJournal();
   void RepairTable(TmeEngineTable& table);
   std::string RepairMark() const;  // a file that lies there until a repair is complete: the program may be killed in it
   void RestoreReferences();        // references.cpp

@@ -664,6 +664,7 @@ TEST_F(TLossTest, ADamagedPhotoAsksForARepairAtTheStart) {
     WriteFile(files + "Photos.DAT", bytes.replace(row + size, size, size, '\0'));
   });
   EXPECT_NE(losses, "");
+  EXPECT_EQ(book->Listed, (std::vector<std::string>{"Aaron", "Anna", "Bob", "Zoe"})) << "nobody twice";
 }
 
 // Whatever becomes of a list, nobody else's results, visits or diary get its next name.
@@ -788,7 +789,7 @@ TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
             "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"
             "Some names were lost. Others stand in their place, such as \"Horse 1\", \"Rider 1\" or \"Unknown Rider\". "
             "Please give them their names again.\r\nThe files as they were before are kept in\r\n" +
-                folder.Native + "\r\nHorses.DAT.damaged, Horses.IDX.damaged, Users.DAT.damaged, Users.IDX.damaged");
+                folder.Native + "\r\nHorses.DAT.damaged, Horses.IDX.damaged");
   GoTo("Rider 1");
   EXPECT_FALSE(book->HasPassword() || book->UserTableWantPassword->AsBoolean());
   EXPECT_EQ(book->JournalTableMemo->AsString(), "diary of Anna");

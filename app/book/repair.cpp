@@ -1,8 +1,7 @@
-#include <filesystem>
-
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "db/cursor/repair_losses.h"
+#include "db/storage/table_writes.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
@@ -64,15 +63,15 @@ void MakeReadable(const std::string& file) {
   RenameFile(file + ".readable", file);
 }
 
-// Whether the closed table has the fields of its first version, or more.
-bool HasFields(TmeEngineTable& table) {
-  TRestructureFieldDefs& defs = table.RestructureFieldDefs();
-  defs.SetLoaded(false);
-  defs.Update();
-  const bool is_old = table.UserMinorVersion() < table.NewUserMinorVersion();
-  return std::ranges::all_of(table.Fields(), [&](const TField* field) {
-    return is_old || field->FieldKind() != fkData || defs.IndexOf(field->FieldName()) >= 0;
-  });
+// False: damage stops the work. What says nothing about the table, such as a full disk, is raised.
+bool Succeeds(const std::function<void()>& work) {
+  try {
+    work();
+    return true;
+  } catch (const EDatabaseError& error) {
+    if (dynamic_cast<const EEngineError*>(&error) && !TBook::NeedsRepair(error)) throw;
+    return false;  // else a field is missing
+  }
 }
 
 std::string Listed(const std::vector<std::string>& names) {
@@ -121,6 +120,9 @@ bool TBook::RepairAllTables() {
   attempt([&] {
     WithBookLocked([&] {
       WriteFile(RepairMark(), "");
+      for (const std::string& file : Files())
+        if (FileExists(file)) MakeReadable(file);
+      RepairJournal();
       for (TmeEngineTable* table : Tables()) attempt([&] { RepairTable(*table); });
     });
   });
@@ -133,33 +135,36 @@ bool TBook::RepairAllTables() {
   return true;
 }
 
+// No table opens without the change journal.
+void TBook::RepairJournal() {
+  TTableWrites journal;
+  const auto settle = [&] {
+    if (journal.SetTable(Database->Directory(), UserTable->TableName())) journal.Settle();
+  };
+  if (!Succeeds(settle)) PutAside(IncludeTrailingSeparator(folder_) + "Changes.journal");
+}
+
+// What keeps the engine from the rows goes aside, and they go last: indexes are built anew, and a row without its text
+// is still a row. A table without rows is made anew when it is opened.
 void TBook::RepairTable(TmeEngineTable& table) {
-  std::vector<std::string> files;
-  for (const char* extension : {".DAT", ".IDX", ".BLB"})
-    if (const std::string file = IncludeTrailingSeparator(folder_) + table.TableName() + extension; FileExists(file))
-      files.push_back(file);
-  for (const std::string& file : files) MakeReadable(file);
-  TRepairLosses lost;
-  const TMeanwhile<TLogEvent> listening(table.OnRepairLog,
-                                        [&](TObject*, const std::string& line) { lost.ReadLine(line); });
-  try {
-    if (!table.GetExists()) RaiseTableError(ENGINE_OSENOENT, table.TableName(), folder_);
-    const bool fits = table.RestoreBeginning();
-    if (!fits) Quietly([&] { table.UpgradeTable(); });  // an older engine may have written it
-    table.RepairTable();
-    table.RestoreIndexes(true);
-    if (!fits && !HasFields(table)) RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), folder_);
-    if (lost) cut_tables_.push_back(table.TableName());
-  } catch (const EEngineError& error) {
-    if (!NeedsRepair(error)) throw;
-    if (DamagedTable(error) == "Changes") {  // every table asks the change journal first
-      PutAside(IncludeTrailingSeparator(folder_) + "Changes.journal");
-      return RepairTable(table);
+  Succeeds([&] { table.UpgradeTable(); });  // an older engine may have written it
+  bool was_there = false;
+  for (const char* extension : {".IDX", ".BLB", ".DAT"}) {
+    TRepairLosses lost;
+    const TMeanwhile<TLogEvent> listening(table.OnRepairLog,
+                                          [&](TObject*, const std::string& line) { lost.ReadLine(line); });
+    if (Succeeds([&] { table.RepairAsDescribed(); })) {
+      if (lost) cut_tables_.push_back(table.TableName());
+      return;
     }
-    // Nobody can tell what is in its rows. It is made anew when it is opened.
-    for (const std::string& file : files) PutAside(file);
-    lost_tables_.push_back(table.TableName());
+    const std::string file = IncludeTrailingSeparator(folder_) + table.TableName() + extension;
+    if (!FileExists(file)) continue;
+    PutAside(file);
+    was_there = true;
   }
+  const auto is_older = [&] { return UserTable->UserMinorVersion() < UserTable->NewUserMinorVersion(); };
+  if (!was_there && UserTable->GetExists() && is_older()) return;  // older versions had fewer tables
+  lost_tables_.push_back(table.TableName());
 }
 
 std::string TBook::RepairLosses() const {

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <filesystem>
+#include <regex>
 
 #include "app/book/quiet.h"
 #include "app/book/rows.h"
@@ -66,18 +67,19 @@ void AddFields(TmeEngineTable& table) {
 }  // namespace
 
 // The engine works in tables whose names are numbers. A copy of the program that was killed has left them here, and
-// those of an upgrade hold the old passwords.
-void TBook::RemoveWorkFiles() {
+// those of an upgrade hold the riders' passwords in plain letters, as older versions kept them. So may what upgrades
+// and repairs keep of the riders' table and of the change journal, however damaged: none of that stays.
+void TBook::RemoveWorkFiles() const {
+  static const std::regex work_file(
+      "[0-9]+\\.(DAT|IDX|BLB|TMP)|Users(~[0-9]+)?\\.([DI]BK|[DI]UP|(DAT|IDX)\\.damaged[0-9]*)|"
+      "Changes\\.journal\\.damaged[0-9]*",
+      std::regex::icase);
   const std::string folder = IncludeTrailingSeparator(folder_);
   try {
     const std::vector<TFolderEntry> entries = ListFolder(folder);  // first: who comes later is not among them
-    if (!readers_->Others().empty()) return;
-    for (const TFolderEntry& entry : entries) {
-      const std::size_t dot = entry.Name.find_first_not_of("0123456789");
-      if (entry.Folder || dot == 0 || dot == std::string::npos) continue;
-      for (const char* extension : {".DAT", ".IDX", ".BLB", ".TMP"})
-        if (entry.Name.substr(dot) == extension) DeleteFile(folder + entry.Name);
-    }
+    if (!readers_ || !readers_->Others().empty()) return;
+    for (const TFolderEntry& entry : entries)
+      if (!entry.Folder && std::regex_match(entry.Name, work_file)) DeleteFile(folder + entry.Name);
   } catch (const EFileError&) {  // a folder that can only be read
   }
 }
@@ -92,8 +94,6 @@ void TBook::UpgradeTable(TmeEngineTable& table) {
   }
   if (table.UserMinorVersion() >= table.NewUserMinorVersion()) return;
   MakeWritable();
-  // The copy that the engine keeps has the passwords as they were.
-  if (&table == UserTable) DeleteFile(IncludeTrailingSeparator(folder_) + "Users.DUP");
   old_versions_[&table] = table.UserMinorVersion();
   table.RestoreIndexes();
   AddFields(table);
@@ -101,12 +101,14 @@ void TBook::UpgradeTable(TmeEngineTable& table) {
 
 // Files from a CD or a backup can only be read, and so can their folder, but they are the rider's own now.
 void TBook::MakeWritable() const {
-  std::vector<std::string> names = Files();
-  names.insert(names.begin(), folder_);
-  for (const std::string& name : names) {
+  const auto allow = [](const std::string& name) {
     std::error_code error;  // where that fails, the upgrade says so
     std::filesystem::permissions(name, std::filesystem::perms::owner_write, std::filesystem::perm_options::add, error);
-  }
+  };
+  allow(folder_);
+  OwnFiles();  // only now could it replace links
+  for (const std::string& file : Files())
+    if (!LeadsOutside(file)) allow(file);
   if (readers_ && !readers_->LockBook()) RaiseBusy();  // nobody could do that before
 }
 
@@ -149,15 +151,19 @@ void TBook::InsertDefaultRows() {
 // and the next visit on that day would have them. After a repair nobody knows which visits were deleted and which are
 // lost: then only the costs of users who are gone are deleted.
 void TBook::DeleteLeftovers() {
+  if (!IsOlder(*UserTable, UsersWithHashes)) return;
   const bool repaired = FileExists(RepairMark());
-  for (TmeEngineTable* table : {UserShowTable, ResultsTable, UserCostsTable}) table->CancelRange();
-  ForEachRow(*UserCostsTable, [&] {
-    const TVariants visit = UserCostsTable->FieldValues("UserNum;Date");
-    const bool stays = UserShowTable->FindKey(visit)
-                           ? UserShowTableShowNum->Value() == UserCostsTable->FieldByName("ShowNum").Value()
-                           : ResultsTable->FindKey(visit);
+  const auto delete_leftover = [&] {
+    const TVariants visit = UserCostsTable->FieldValues("UserNum;Date;ShowNum");
+    const auto knows_visit = [&](TmeEngineTable* table) {
+      return !table->Lookup("UserNum;Date;ShowNum", visit, "UserNum").empty();
+    };
     const bool may_be_lost = repaired && !UserTable->Lookup("UserNum", {visit[0]}, "User").empty();
-    if (!stays && !may_be_lost) UserCostsTable->Delete();
+    if (!knows_visit(UserShowTable) && !knows_visit(ResultsTable) && !may_be_lost) UserCostsTable->Delete();
+  };
+  Change([&] {
+    for (TmeEngineTable* table : {UserShowTable, ResultsTable, UserCostsTable}) table->CancelRange();
+    ForEachRow(*UserCostsTable, delete_leftover);
   });
 }
 
@@ -172,7 +178,6 @@ void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<v
 }
 
 void TBook::UpgradeUsersTable() {
-  if (IsOlder(*UserTable, UsersWithHashes)) Change([&] { DeleteLeftovers(); });
   FixOldRows(*UserTable, UsersWithHashes, [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());

@@ -106,6 +106,7 @@ class TTableUpgradeTest : public ::testing::Test {
       EXPECT_TRUE(TBook::NeedsRepair(error)) << error.what();
     }
     book->RepairAllTables();
+    book->OpenBook(folder.Native);
     return book;
   }
 
@@ -134,7 +135,6 @@ class TTableUpgradeTest : public ::testing::Test {
 
   void ExpectNothingLeft() {
     for (const TFolderEntry& file : ListFolder(folder.Native)) {
-      if (file.Name.find('~') != file.Name.npos) continue;  // what a repair has kept of a damaged table
       EXPECT_FALSE(std::isdigit(file.Name[0])) << file.Name;
       EXPECT_EQ(ReadFile(folder.Native + "/" + file.Name).find("SADDLE"), std::string::npos) << file.Name;
     }
@@ -176,14 +176,25 @@ TEST_F(TTableUpgradeTest, NoPasswordStaysInARepairedBook) {
   MakeUsers(3);
   database->Close();
   Sessions().CloseAll();
-  const std::string file = folder.Native + "/Users.DAT";
-  WriteFile(file, ReadFile(file).replace(0, 127, 127, '\0'));
-  const TOwned<TTestBook> book(new TTestBook);
-  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
-  book->RepairAllTables();
-  ExpectNothingLeft();
-  EXPECT_EQ(book->UserTable->RecordCount(), 2);
-  EXPECT_TRUE(book->PasswordIs("saddle"));
+  const std::string file = folder.Native + "/Users.DAT", whole = ReadFile(file);
+  constexpr std::size_t Version = 109, Rows = 127 + 4 * 768, Name = Rows + 9;
+  for (const auto& [damage, rows] : {std::pair{std::string(whole).replace(0, 127, 127, '\0'), 2},
+                                     {std::string(whole).replace(Version, 1, 1, '\1'), 2},
+                                     {std::string(whole).replace(Name, 1, 1, '\0'), 2},
+                                     {"rubbish" + whole.substr(Rows), 0},
+                                     {whole.substr(0, whole.size() - 20), 1}}) {
+    WriteFile(file, damage);
+    WriteFile(folder.Native + "/Changes.journal", "SADDLE");  // of an upgrade that was killed
+    TOwned<TTestBook> book(new TTestBook);
+    Quietly([&] { book->OpenBook(folder.Native); });
+    book->RepairAllTables();
+    ExpectNothingLeft();
+    EXPECT_EQ(book->UserTable->RecordCount(), rows);
+    EXPECT_EQ(book->UserTable->Locate("UserNum", {1}) && book->PasswordIs("saddle"), rows > 0);
+    book.reset();
+    Sessions().CloseAll();
+    for (const auto& left : std::filesystem::directory_iterator(folder.Native)) std::filesystem::remove_all(left);
+  }
 }
 
 TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
@@ -191,6 +202,11 @@ TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
   MakeResults(3, 1);
   MakeVisits();
   database->Close();
+  const TTestFolder elsewhere;  // one of the files is a link, and what it leads to is not the book's
+  const std::filesystem::path other = elsewhere.Native + "/UserShows.DAT", link = folder.Native + "/UserShows.DAT";
+  std::filesystem::rename(link, other);
+  std::filesystem::create_symlink(other, link);
+  const std::string before = ReadFile(other.string());
   for (const auto& file : std::filesystem::directory_iterator(folder.Native))
     std::filesystem::permissions(file, std::filesystem::perms::owner_read);
   std::filesystem::permissions(folder.Native, std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
@@ -200,6 +216,8 @@ TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
   for (const auto& file : std::filesystem::directory_iterator(folder.Native)) all.push_back(file);
   for (const auto& path : all)  // the superuser writes anywhere
     EXPECT_NE(status(path).permissions() & std::filesystem::perms::owner_write, std::filesystem::perms::none) << path;
+  EXPECT_EQ(status(other).permissions(), std::filesystem::perms::owner_read);
+  EXPECT_TRUE(ReadFile(other.string()) == before);
   Check(*book, 1);
 }
 
@@ -357,6 +375,54 @@ TEST_F(TTableUpgradeTest, CostsWithoutAVisitGo) {
   book->UserCostsTable->CancelRange();
   EXPECT_EQ(book->UserCostsTable->RecordCount(), 1);
   EXPECT_EQ(book->Used(*book->CostCategoriesTable, 2), 1);
+}
+
+// A wrong bit in a visit's show takes none of its costs along.
+TEST_F(TTableUpgradeTest, CostsOfADamagedVisitStay) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  Make("UserShows", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "ShowNum=ftInteger"},
+       {"=UserNum;Date ixPrimary ixUnique"}, {{{"UserNum", 1}, {"Date", day}, {"ShowNum", 3}}});
+  MakeShows();
+  MakeCosts({Cost(1, day, 1), Cost(1, day, 2)});
+  database->Close();
+  const TOwned<TTestBook> book(new TTestBook(folder.Native));
+  book->UserCostsTable->CancelRange();
+  EXPECT_EQ(book->UserCostsTable->RecordCount(), 1);
+  EXPECT_EQ(book->UserShowTableShowNum->AsInteger(), 1);
+}
+
+// Nothing is damaged then.
+TEST_F(TTableUpgradeTest, AFullDiskAsksForNoRepair) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  int failures = 0;
+  for (int full = 1;; full += 23, ++failures) {
+    int writes = 0;
+    TOwned<TTestBook> book(new TTestBook);
+    SetWriteHook([&](int count) { return ++writes >= full ? 0 : count; });
+    const std::string error = ErrorOf([&] { book->OpenBook(folder.Native); });
+    SetWriteHook(nullptr);
+    book.reset();
+    Sessions().CloseAll();
+    if (error == "no error") break;
+    ASSERT_TRUE(error.starts_with("Paddora cannot write to")) << full << ": " << error;
+  }
+  EXPECT_GT(failures, 3);
+  Check(*TOwned<TTestBook>(new TTestBook(folder.Native)), 1);
+}
+
+// Later versions have more tables, but the journal was there.
+TEST_F(TTableUpgradeTest, ARepairMissesOnlyWhatWasThere) {
+  MakeUsers(3);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  WriteFile(folder.Native + "/Journal.DAT", "rubbish");
+  const std::string losses = Repaired()->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Nothing in \"Journal\" could")) << losses;
 }
 
 // Nor does a rider come back with her costs where something else was damaged at that time. But the visit of somebody

@@ -338,8 +338,11 @@ class TDataCursor : public TExpressionTable {
 
   // Whether everything was right. What it finds goes to OnRepairLog, and what could not be kept: see repair_losses.h. A
   // repair that finds something keeps the files as they were: "Horses~1.DBK", "~1.IBK" and "~1.BBK", the next one "~2".
-  // 11013: the table takes part in a transaction.
+  // 11013: the table takes part in a transaction. 8961: nobody can tell what is in a record.
   virtual bool VerifyRepairTable(bool verify_only, bool accept_owner, bool force_index_rebuild) = 0;
+
+  // For a repair, if anybody knows: the data file of such a table without records (TDataFile::SetNewFile).
+  std::string NewFile;
 
   virtual void UpgradeTable() = 0;  // to the current version
 

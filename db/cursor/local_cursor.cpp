@@ -61,6 +61,7 @@ void TLocalCursor::Open(bool for_maintenance, bool repair) {
                                                 .Temporary = temporary_,
                                                 .Exclusive = exclusive_,
                                                 .Repair = repair,
+                                                .NewFile = repair ? NewFile : "",
                                                 .IsClone = exclusive_clone_});
   layout_ = LayoutOf(*table_);
   try {

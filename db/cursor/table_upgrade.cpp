@@ -105,12 +105,14 @@ class TTableUpgrade {
             }};
   }
 
-  // An index file of the present version says that the data header is damaged, and the table is not old.
+  // Another file of the present version says that the data header is damaged, and the table is not old.
   void CheckVersion() {
-    std::uint8_t version = 0;
-    if (!index_.IsOpen() || header_.Encrypted) return;
-    index_.Read(8, &version, 1, true);
-    if (version == TableVersion) cursor_.Raise(ENGINE_HEADERCORRUPT);
+    for (TFileHandler* file : {&index_, &blob_}) {
+      std::uint8_t version = 0;
+      if (!file->IsOpen() || header_.Encrypted) continue;
+      file->Read(8, &version, 1, true);
+      if (version == TableVersion) cursor_.Raise(ENGINE_HEADERCORRUPT);
+    }
   }
 
   void CreateFile(TFileHandler& file, const char* extension) {

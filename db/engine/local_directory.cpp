@@ -47,7 +47,7 @@ std::unique_ptr<TDataTable> TLocalDirectory::MakeTable(const std::string& name, 
   table->SetInMemory(use.InMemory);
   table->SetTemporary(use.Temporary);
   table->SetExclusive(use.Exclusive);
-  table->SetRepairing(use.Repair);
+  table->SetRepairing(use.Repair, use.NewFile);
   return table;
 }
 

@@ -43,8 +43,9 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
     bool InMemory = false;
     bool Temporary = false;  // its files go when the last cursor closes it; it takes part in no transaction
     bool Exclusive = false;
-    bool Repair = false;   // see TDataTable::SetRepairing
-    bool IsClone = false;  // of a cursor that has the table already, perhaps exclusively
+    bool Repair = false;       // see TDataTable::SetRepairing
+    std::string NewFile = {};  // the same
+    bool IsClone = false;      // of a cursor that has the table already, perhaps exclusively
   };
 
   // Every OpenTable wants its CloseTable. In a transaction a table stays open, also without cursors, until the end.

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "db/session/engine_session.h"
-#include "db/storage/data_file.h"
 #include "platform/core/files.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -71,34 +70,32 @@ void TmeEngineTable::AutoCreateTable() {
   CreateTable(new_);
 }
 
-bool TmeEngineTable::RestoreBeginning() {
-  KeepDefinitions();
+// The data file of such a table without records.
+std::string TmeEngineTable::NewFile() {
   const TDatabaseUse use(*this, dbfTable);
-  const std::string folder = IncludeTrailingSeparator(Database()->Directory());
   const TOwned<TmeEngineTable> empty(new TmeEngineTable(nullptr));
   empty->SetSessionName(SessionName());
   empty->SetDatabaseName(DatabaseName());
   empty->SetTableName("0");  // a work table, as the engine names them
   empty->FieldDefs().SetLines(made_fields_);
   empty->CreateTable(new_);
-  const std::string beginning = ReadFile(folder + empty->TableName() + ".DAT");
+  const std::string file = ReadFile(IncludeTrailingSeparator(Database()->Directory()) + empty->TableName() + ".DAT");
   empty->DeleteTable();
+  return file;
+}
 
-  const std::string file = folder + TableName() + ".DAT", index = folder + TableName() + ".IDX";
-  const std::string before = ReadFile(file);
-  std::string bytes = before;
-  // Where both files say so, an older engine has written them, and only an upgrade can read them.
-  const auto is_old = [](const std::string& stored) { return stored.size() > 8 && stored[8] < TableVersion; };
-  if (is_old(before) && FileExists(index) && is_old(ReadFile(index))) return false;
-  if (!::RestoreBeginning(bytes, beginning)) return false;
-  if (bytes == before) return true;
-  // The file as it was is kept under a name like those of a repair's copies.
-  const auto copy = [&](int number) { return folder + TableName() + "~" + std::to_string(number) + ".DBK"; };
-  int number = 1;
-  while (FileExists(copy(number))) ++number;
-  WriteFile(copy(number), before);
-  WriteFile(file, bytes);
-  return true;
+void TmeEngineTable::RepairAsDescribed() {
+  KeepDefinitions();
+  RepairTable(false, NewFile());
+  // An older table lacks some of the described fields, and a later one has more.
+  FieldDefs().SetLines(made_fields_);
+  RestructureFieldDefs().SetLoaded(false);
+  RestructureFieldDefs().Update();
+  const auto is_there = [&](const TFieldDef& def) { return RestructureFieldDefs().IndexOf(def.Name) >= 0; };
+  const auto known = std::count_if(FieldDefs().begin(), FieldDefs().end(), is_there);
+  if (known < std::min(FieldDefs().Count(), RestructureFieldDefs().Count()))
+    RaiseTableError(ENGINE_HEADERCORRUPT, TableName(), DatabaseName());
+  RestoreIndexes(true);
 }
 
 static bool HasIndex(const TDataCursor& table, const TIndexDef& def) {

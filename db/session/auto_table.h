@@ -21,9 +21,9 @@ class TmeEngineTable : public TEngineTable {
   // missing, or have other names or fields, as after the repair of an index file that had lost its definitions.
   bool RestoreIndexes(bool changed_too = false);  // whether it had to
 
-  // Before a repair: a data file whose header or field descriptors are damaged gets those of a new table, whatever they
-  // say, and keeps its records. False: it holds none that such a table could have.
-  bool RestoreBeginning();
+  // Repairs the closed table by its description: that tells what is in a record, and what indexes there are. 8961: the
+  // table has other fields.
+  void RepairAsDescribed();
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
   // switching it off clears the definitions. With LockStructure they stay as they are.
@@ -52,6 +52,7 @@ class TmeEngineTable : public TEngineTable {
 
  private:
   void KeepDefinitions();
+  std::string NewFile();
 
   std::string made_fields_, made_indexes_;  // as described: opening replaces them by what the file says
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};

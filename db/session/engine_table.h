@@ -87,8 +87,8 @@ class TEngineTable : public TEngineDBDataSet {
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
 
-  // True: everything was right. False: there were faults, which are mended now.
-  bool RepairTable(bool rebuild_indexes = false);
+  // True: everything was right. False: there were faults, which are mended now. `new_file`: see TDataCursor::NewFile.
+  bool RepairTable(bool rebuild_indexes = false, const std::string& new_file = {});
   void UpgradeTable();
 
   // What the header of the table says, open or closed.

@@ -144,7 +144,7 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
 
 // --- Repair and upgrade ----------------------------------------------------------------------------------------------
 
-bool TEngineTable::RepairTable(bool rebuild_indexes) {
+bool TEngineTable::RepairTable(bool rebuild_indexes, const std::string& new_file) {
   bool was_right = false;
   WithClosedTable([&](TDataCursor& cursor) {
     if (OnRepairProgress)
@@ -153,6 +153,7 @@ bool TEngineTable::RepairTable(bool rebuild_indexes) {
       };
     if (OnRepairLog)
       cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnRepairLog(this, line); }); };
+    cursor.NewFile = new_file;
     was_right = cursor.VerifyRepairTable(false, false, rebuild_indexes);
   });
   return was_right;

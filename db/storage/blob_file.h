@@ -123,7 +123,8 @@ class TBlobFile : public TFileHandler {
   // --- Verify and repair. The cursor runs them in this order: --------------------------------------------------
 
   // 1. The header; every finding goes to the cursor's repair log. A repair cuts half a block off the end of the file,
-  //    and always forgets the list of free blocks. 8961: the file has blocks of another size than the data header says.
+  //    and always forgets the list of free blocks. Where blocks have another size than the data header says,
+  //    GetBlockSize knows it then.
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);
 
   // 2. Each BLOB of each active record; whether it was sound. A repair cuts it where its chain leads astray, and sets
@@ -158,7 +159,7 @@ class TBlobFile : public TFileHandler {
   TBlobHeader LoadHeader();
   void RaiseChangeCount();
   int CountPossibleBlocks(int size);
-  void CheckBlockSize();
+  bool FitBlockSize();  // whether it was another one
   std::int64_t BlockPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void MakeRoom(int count);

@@ -285,6 +285,16 @@ TEST_P(TDamagedChainTest, IsReportedAndMended) {
   EXPECT_TRUE(Check(blob, true));
 }
 
+// Both sizes fit into the last block. Whatever stands in it belongs to the text, and zeros do not.
+TEST_F(TBlobFileTest, RepairAddsNoZerosToAText) {
+  TBlob blob = New("Star won.");
+  for (const auto& [place, size] : {std::pair{14, 60}, {14, 4}, {8, 101 << 16 | 60}, {8, 101 << 16 | 4}}) {
+    Damage(1, place, size);
+    Repair({&blob});
+    EXPECT_EQ(Text(blob), "Star won.") << place << " " << size;
+  }
+}
+
 TEST_F(TBlobFileTest, RepairGivesNoTextToTwoRecords) {
   TBlob deleted = New("deleted"), owned = New("owned");
   TBlob first_thief{deleted.First, 900}, second_thief = owned;

@@ -27,20 +27,24 @@ int TBlobFile::CountPossibleBlocks(int size) {
 }
 
 // One wrong bit in the data header's block size would cost all BLOBs. The length of this file tells the size, too.
-void TBlobFile::CheckBlockSize() {
-  const std::int64_t blocks = GetLastBlockNo(), size = blocks > 0 ? (GetSize() - BlobHeaderSize) / blocks : 0;
-  if (size < LeastBlockSize || size > UINT16_MAX || size == block_size_) return;
-  if (CountPossibleBlocks(static_cast<int>(size)) > CountPossibleBlocks(block_size_)) Fail(ENGINE_HEADERCORRUPT);
+bool TBlobFile::FitBlockSize() {
+  const std::int64_t blocks = GetLastBlockNo(), measured = blocks > 0 ? (GetSize() - BlobHeaderSize) / blocks : 0;
+  if (measured < LeastBlockSize || measured > UINT16_MAX) return false;
+  const int size = static_cast<int>(measured);
+  if (CountPossibleBlocks(size) <= CountPossibleBlocks(block_size_)) return false;
+  block_size_ = size;
+  blocks_.Reset(CacheCapacity(), block_size_);
+  return true;
 }
 
 bool TBlobFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
-  if (!verify_only) CheckBlockSize();
   bool sound = true;
   const auto report = [&](const std::string& finding) {
     sound = false;
     cursor.DoRepairLog(finding + (verify_only ? "" : ", error fixed"));
   };
 
+  if (!verify_only && FitBlockSize()) report("Invalid BLOB block size in table header");
   if (GetSize() == 0)
     report("BLOB file missing or empty");
   else if (header_.Version != TableVersion)
@@ -118,11 +122,13 @@ bool TBlobFile::VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool
     last = std::move(next);
   }
 
-  // Of the two sizes that the last block may have the larger one loses nothing.
+  // Of the two sizes that the last block may have the larger one loses nothing, but it must add more than zeros.
   const std::int64_t used = last->GetUsedBytes(), rest = first->GetTotalSize() - sum;
   if (used == rest && used <= full) return sound;
-  const auto size = static_cast<int>(std::max(used <= full ? used : 0, rest <= full ? rest : 0));
-  if (size == 0) return lose("BLOB size mismatch");
+  const auto [least, most] = std::minmax({used <= full ? used : 0, rest > 0 && rest <= full ? rest : 0});
+  if (most == 0) return lose("BLOB size mismatch");
+  const bool has_more = std::any_of(last->Data() + least, last->Data() + most, [](int byte) { return byte != 0; });
+  const auto size = static_cast<int>(least == 0 || has_more ? most : least);
   report("BLOB size mismatch");
   if (verify_only) return false;
   losses_ += used == full && rest > full;  // a text ends in a block that is not full

@@ -91,9 +91,11 @@ void TDataFile::Open() {
   TFileHandler::Open();
   try {
     ReadHeader();
-    if (!table_.ForgivesHeaders()) CheckVersion();
-    if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
-    ReadDescriptors();
+    if (!RestoreBeginning()) {
+      if (!table_.ForgivesHeaders()) CheckVersion();
+      if (header_.FieldCount > MaxFields) Fail(ENGINE_HEADERCORRUPT);
+      ReadDescriptors();
+    }
     ResetCache();
   } catch (...) {
     Close();
@@ -206,6 +208,10 @@ void TDataFile::ReadDescriptors() {
   stored_fields_.resize(std::size_t{header_.FieldCount} * FieldDescSize);
   if (!stored_fields_.empty()) Read(DataHeaderSize, stored_fields_.data(), static_cast<int>(stored_fields_.size()));
   if (header_.Encrypted) ScrambleData(stored_fields_.data(), stored_fields_.size());
+  TakeDescriptors();
+}
+
+void TDataFile::TakeDescriptors() {
   fields_.resize(header_.FieldCount);
   for (std::size_t i = 0; i < fields_.size(); ++i) {
     fields_[i].ReadFrom(&stored_fields_[i * FieldDescSize]);

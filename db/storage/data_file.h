@@ -49,11 +49,6 @@ struct TDataHeader {
   void WriteTo(std::uint8_t* stored, bool changed) const;  // all 127 bytes
 };
 
-// Mends the contents of a data file that has lost its header or some descriptors: it begins like `empty` then, a file
-// of the same kind without records. Records stay where they are, and those of an earlier version, which had the first
-// of these fields, get no more than they had. False: no record stands where it would have to, and nothing has changed.
-bool RestoreBeginning(std::string& file, const std::string& empty);
-
 // What a new table is told besides its fields.
 struct TTableProperties {
   std::uint16_t LanguageID = 0, SortID = 0;
@@ -92,6 +87,11 @@ class TDataFile : public TFileHandler {
   explicit TDataFile(TTableOfFiles& table);
   ~TDataFile() override;
 
+  // For a repair, before Open: what such a table's file holds without records. Header and descriptors are taken from
+  // there, whatever this file says, if its records suit them. Records of an earlier version, which had the first of
+  // these fields, get no more than they had. VerifyRepairHeader tells of it.
+  void SetNewFile(std::string contents) { new_file_ = std::move(contents); }
+
   void Open() override;   // header, descriptors, an empty cache; a failure leaves the file closed
   void Close() override;  // drops what is cached; write it first
 
@@ -121,6 +121,7 @@ class TDataFile : public TFileHandler {
   int GetBlobFieldCount() const { return blob_field_count_; }
   int GetRecordSize() const { return header_.RecordSize; }
   int GetBlobBlockSize() const;
+  void SetBlobBlockSize(int size) { header_.BlobBlockSize = size; }  // for a repair
   int GetLanguageID() const { return header_.LanguageID; }
   int GetSortID() const { return header_.SortID; }
   int GetUserMajorVersion() const { return header_.UserMajorVersion; }
@@ -218,6 +219,8 @@ class TDataFile : public TFileHandler {
 
   [[noreturn]] void Fail(std::uint16_t code) const;
   void TakeHeader(const std::uint8_t* stored);
+  void TakeDescriptors();
+  bool RestoreBeginning();
   std::int64_t RecordPosition(std::int32_t number) const;
   int CacheCapacity() const;
   void ResetCache();
@@ -234,7 +237,9 @@ class TDataFile : public TFileHandler {
   std::int32_t last_blob_change_no_ = 0;  // also after a rollback: what is still shown names nobody else's BLOB
   std::vector<TFieldDesc> fields_;
   std::vector<std::uint8_t> stored_fields_;  // as in the file: their reserved bytes are kept
-  int blob_field_count_ = 0;                 // of these; a damaged header may name another one
+  std::string new_file_;
+  bool beginning_restored_ = false;  // the file begins with something else
+  int blob_field_count_ = 0;         // of these; a damaged header may name another one
 
   // So much of a record does ExpectRecord have fetched.
   static constexpr int MostExpected = 512;  // bytes

@@ -110,7 +110,7 @@ void TDataTable::OpenFiles() {
   // Two files of another version are a table of that version. One alone is damaged.
   forgiving_ = repairing_;
   data_.Open();
-  forgiving_ = repairing_ && DataFileIsSound();
+  forgiving_ = repairing_ && data_.GetHeader().Version == TableVersion;
   try {
     index_.Open();
   } catch (const EEngineError& error) {
@@ -136,17 +136,9 @@ void TDataTable::OpenFiles() {
   }
 }
 
-bool TDataTable::DataFileIsSound() {
-  try {
-    data_.CheckHeader();
-    return true;
-  } catch (const EEngineError&) {
-    return false;
-  }
-}
-
 void TDataTable::OpenBlobFile() {
-  blob_.SetBlockSize(data_.GetBlobBlockSize());
+  const int size = data_.GetBlobBlockSize();
+  blob_.SetBlockSize(repairing_ ? std::max(size, LeastBlockSize) : size);
   if (repairing_ && !blob_.Exists()) {
     // The records are still there. With an empty file in its place they can be read, and it shows what is lost.
     TFileHandler empty;
@@ -352,6 +344,7 @@ TDataTable::THeadersOK TDataTable::VerifyRepairHeaders(TStorageCursor& cursor, b
   ok.Data = data_.VerifyRepairHeader(cursor, verify_only);
   ok.Index = index_.VerifyRepairHeader(cursor, verify_only);
   ok.Blob = !HasBlobs() || blob_.VerifyRepairHeader(cursor, verify_only);
+  if (HasBlobs() && !verify_only) data_.SetBlobBlockSize(blob_.GetBlockSize());
   return ok;
 }
 

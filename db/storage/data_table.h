@@ -48,8 +48,11 @@ class TDataTable final : public TTableOfFiles {
   void SetTemporary(bool on) { temporary_ = on; }
   void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }  // of a temporary one, past its next close
   // A table to be verified or repaired opens also with headers that keep it closed otherwise, and without its BLOB
-  // file.
-  void SetRepairing(bool on) { repairing_ = on; }
+  // file. `new_file`: see TDataFile::SetNewFile.
+  void SetRepairing(bool on, const std::string& new_file = {}) {
+    repairing_ = on;
+    data_.SetNewFile(new_file);
+  }
 
   // Opens are counted; only the first one touches the files. A missing index file is replaced by an empty one
   // (IndexRecreated): the first cursor has to rebuild the indexes.
@@ -188,7 +191,6 @@ class TDataTable final : public TTableOfFiles {
   bool IsLasting() const { return !in_memory_ && !temporary_; }
   void OpenFiles();
   void OpenBlobFile();
-  bool DataFileIsSound();
   void CloseFiles();
   bool NeedsNoLocks() const { return exclusive_ || read_only_attr_; }
   [[noreturn]] void Raise(int code) const;

@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <bit>
+#include <utility>
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
@@ -146,60 +146,77 @@ class THeaderCheck {
   int offset_ = RecordHeaderSize;  // of the next field; of the record's end after the last one
 };
 
+std::int64_t StartOfRecords(std::size_t fields) {
+  return static_cast<std::int64_t>(DataHeaderSize + fields * FieldDescSize);
+}
+
+bool HasFields(const TDataHeader& header, std::size_t count, std::int64_t record_size) {
+  return header.Version == TableVersion && header.FieldCount == count && header.RecordSize == record_size;
+}
+
+// How many fields the records have, if `sizes` are those of records with none, one, two ... of them. 0: another number.
+std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes) {
+  const auto names_itself = [&](std::size_t fields, std::int64_t number) {  // as each active record does
+    std::uint8_t record[RecordHeaderSize];
+    const std::int64_t at = StartOfRecords(fields) + (number - 1) * sizes[fields];
+    return file.Read(at, record, RecordHeaderSize, true) == RecordHeaderSize &&
+           record::Status(record) == record::Active && record::Link(record) == number;
+  };
+  const auto fits = [&](std::size_t fields) {
+    const std::int64_t size = file.GetSize() - StartOfRecords(fields), count = size / sizes[fields];
+    if (size <= 0) return size == 0;
+    // One sign may be an accident, two are none.
+    int signs = HasFields(file.GetHeader(), fields, sizes[fields]) + (size % sizes[fields] == 0);
+    for (std::int64_t number = 1; number <= count && signs < 2; ++number) signs += names_itself(fields, number);
+    return signs > 1;
+  };
+  for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
+    if (fits(fields)) return fields;
+  // There may be just one record, in a file that was cut off or filled up.
+  for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
+    if (names_itself(fields, 1)) return fields;
+  return 0;
+}
+
 }  // namespace
 
-bool RestoreBeginning(std::string& file, const std::string& empty) {
-  file.resize(std::max<std::size_t>(file.size(), DataHeaderSize));
-  const auto at = [](const std::string& bytes, std::size_t place) {
-    return reinterpret_cast<const std::uint8_t*>(bytes.data()) + place;
-  };
-  TDataHeader found, header;
-  found.ReadFrom(at(file, 0));
-  header.ReadFrom(at(empty, 0));
-  std::vector<std::size_t> sizes = {RecordHeaderSize};  // of a record with none, one, two ... of the fields
-  for (std::size_t start = DataHeaderSize; start < empty.size(); start += FieldDescSize) {
+bool TDataFile::RestoreBeginning() {
+  beginning_restored_ = false;
+  if (new_file_.empty()) return false;
+  const auto* beginning = reinterpret_cast<const std::uint8_t*>(new_file_.data());
+  TDataHeader header;
+  header.ReadFrom(beginning);
+  std::vector<std::int64_t> sizes = {RecordHeaderSize};
+  for (std::size_t at = DataHeaderSize; at < new_file_.size(); at += FieldDescSize) {
     TFieldDesc field;
-    field.ReadFrom(at(empty, start));
+    field.ReadFrom(beginning + at);
     sizes.push_back(sizes.back() + (field.IsAutoInc() ? 0 : field.DataSize + 1));
   }
-
-  std::size_t fields = header.FieldCount, start = 0, count = 0;
-  const auto fits = [&] {
-    start = DataHeaderSize + fields * FieldDescSize;
-    if (file.size() < start) return false;
-    count = (file.size() - start) / sizes[fields];
-    int right = (file.size() - start) % sizes[fields] == 0;
-    if (count == 0) return right > 0;
-    for (std::size_t i = 0; i < count && right < 2; ++i) {
-      const std::uint8_t* record = at(file, start + i * sizes[fields]);  // an active one has its own number
-      right += record::Status(record) == record::Active && record::Link(record) == static_cast<std::int32_t>(i + 1);
-    }
-    return right > 1;
-  };
-  while (fields > 0 && !fits()) --fields;
+  const std::size_t fields = CountFields(*this, sizes);
   if (fields == 0) return false;
 
-  if (fields < header.FieldCount) header.UserMinorVersion = 0;  // whoever made the table knows what else it lacks
-  header.FieldCount = static_cast<std::uint16_t>(fields);
-  header.RecordSize = static_cast<std::uint16_t>(sizes[fields]);
-  header.NextRecordNo = static_cast<std::int32_t>(count) + 1;
-  if (found.Version == header.Version && found.FieldCount == fields && found.RecordSize == header.RecordSize) {
-    header.ChangeCount = found.ChangeCount;
-    header.FirstFreeRecord = found.FirstFreeRecord;
-    header.NextRecordNo = found.NextRecordNo;
-    header.LastAutoInc = found.LastAutoInc;
-    header.LastUpdated = found.LastUpdated;
-    header.LastBlobChangeNo = found.LastBlobChangeNo;
-    header.UserMajorVersion = found.UserMajorVersion;
-    header.UserMinorVersion = found.UserMinorVersion;
-    header.EngineVersion = found.EngineVersion;
-    // Tables have powers of two here, and no wrong bit makes one of another.
-    const auto size = static_cast<unsigned>(found.BlobBlockSize);
-    if (size >= LeastBlockSize && std::has_single_bit(size)) header.BlobBlockSize = found.BlobBlockSize;
+  const std::int64_t start = StartOfRecords(fields);
+  if (HasFields(header_, fields, sizes[fields])) {  // then its numbers are right, too
+    const TDataHeader as_new = std::exchange(header, header_);
+    header.BlobFieldCount = as_new.BlobFieldCount;
+    header.Description = as_new.Description;
+    header.Encrypted = as_new.Encrypted;
+    header.Password = as_new.Password;
+    header.LanguageID = as_new.LanguageID;
+    header.SortID = as_new.SortID;
+  } else {
+    header.FieldCount = static_cast<std::uint16_t>(fields);
+    header.RecordSize = static_cast<std::uint16_t>(sizes[fields]);
+    header.NextRecordNo = static_cast<std::int32_t>((GetSize() - start) / sizes[fields]) + 1;
   }
-  std::string beginning = empty.substr(0, start);
-  header.WriteTo(reinterpret_cast<std::uint8_t*>(beginning.data()), *at(file, 111) != 0);
-  file.replace(0, start, beginning);
+  if (fields + 1 < sizes.size()) header.UserMinorVersion = 0;  // whoever made the table knows what else it lacks
+  std::vector<std::uint8_t> stored(static_cast<std::size_t>(start)), right(beginning, beginning + start);
+  Read(0, stored.data(), static_cast<int>(stored.size()));
+  header.WriteTo(right.data(), stored[111] != 0);
+  beginning_restored_ = stored != right;
+  header_ = header;
+  stored_fields_.assign(right.begin() + DataHeaderSize, right.end());
+  TakeDescriptors();
   return true;
 }
 
@@ -229,6 +246,7 @@ bool TDataFile::VerifyRepairHeader(TStorageCursor& cursor, bool verify_only) {
     const char* outcome = verify_only ? "" : can_be_fixed ? ", error fixed" : ", error cannot be fixed";
     cursor.DoRepairLog(finding + outcome);
   };
+  if (beginning_restored_) report("Invalid table header", true);
   THeaderCheck check(header_, fields_, stored_fields_, GetSize(), !verify_only, report);
   const bool can_go_on = check.Run();
   if (verify_only) return sound;
