@@ -280,7 +280,7 @@ class TReader {
   int first_, part_;           // where the typing began, and the current one
   std::string digits_, word_;  // typed there
   bool fresh_ = true;          // nothing was typed there yet
-  bool runs_on_ = false;       // none stands between the current part and the digits before it
+  bool runs_on_ = false;       // no separator stands before the current part
   bool joined_ = false;        // a number that is no whole year was typed so
   std::string missing_day_;    // why the typed day needs another month or year than the ones from before
   std::string misfit_, refusal_;

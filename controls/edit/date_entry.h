@@ -7,6 +7,9 @@
 // The characters go into one part of the text (date_format.h) after the other. A part that has all its digits leads on
 // to the next one, and so does a separator; several of them say no more than one. So "6/14/2025", "6 - 14 - 25",
 // "06142025" and "June 14, 2025" are all read, over an old date as well as into an empty field.
+//
+// A date is only what was typed. Between separators each number is one part, so "12/2025" is none. Nor is a 31 in June,
+// or a 29th of February without its year, when the typing ends before another month or year has followed.
 
 // Blank: no date, or no time; a value of 0 is midnight otherwise.
 struct TDateState {
