@@ -438,14 +438,15 @@ void TwwDBCustomEdit::UpdateData() {
   EndTyping();
   const std::string misfit = WhyMisfit();
   const bool masked = !Picture().PictureMask().empty();
-  const bool fits = misfit.empty() && (!masked || CheckPictureText(TextForMask()));
-  const auto invalid = masked && !fits ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent();
+  const bool passes = !masked || CheckPictureText(TextForMask());
+  const bool judged = masked && (!passes || !misfit.empty());
+  const auto invalid = judged ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent();
   if (invalid)
     invalid(field->DataSet(), field);
+  else if (!passes)
+    ReportInvalidValue(field);
   else if (!misfit.empty())
     DatabaseError(misfit);
-  else if (!fits)
-    ReportInvalidValue(field);
   else if (!masked && !IsEmptyMaskTemplate())
     ValidateEdit();
   if (Modified() && WhyMisfit().empty()) WriteText(GetFieldText());
