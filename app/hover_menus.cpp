@@ -29,6 +29,6 @@ void THoverMenus::CloseLeft() {
 }
 
 bool THoverMenus::Observe(const TInput& input) {
-  if (input.Kind == ikMouseMove) CloseLeft();
+  if (input.Kind == ikMouseMove && std::exchange(under_mouse_, input.Target) != input.Target) CloseLeft();
   return false;
 }

@@ -20,4 +20,5 @@ class THoverMenus : private TInputObserver {
   void CloseLeft();  // those from which the mouse has gone
 
   std::map<TmeFocusImage*, TCoolWindowPopup*> menus_;
+  const TWinControl* under_mouse_ = nullptr;  // a menu opened by a key stays while the mouse only trembles there
 };

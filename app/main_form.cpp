@@ -313,5 +313,7 @@ void TMainForm::RepairMenuClick(TObject*) {
   if (PhotoAlbumForm) PhotoAlbumForm->PutAside();
   if (!DataModule1->AllTablesInBrowseMode()) return Tell(txSaveOrCancel);
   CloseChildWindows();
+  for (TCoolItem* item : UserDropDown->Items())
+    if (item->RadioItem()) item->SetVisible(false);  // until the repair has listed those that are left
   if (DataModule1->Repair()) Tell(txRepairComplete);
 }

@@ -350,7 +350,10 @@ TEST_F(Program, MenusFollowTheKeyboard) {
     EXPECT_EQ(Open(), "");
   }
   AnswerModal([](TCustomForm& tip) { Click(Find(tip, "OkBtn")); });
+  const TPoint background = MainForm->ClientToScreen({9, 99});
+  MoveMouse(background);
   TypeKey('H', {ssAlt});
+  MoveMouse(background + TPoint{1, 0});  // somebody touches the table
   TypeKey('I');
   Settle();
 }
@@ -445,6 +448,7 @@ TEST_F(Program, RepairsOnRequest) {
 
 TEST_F(Program, ARepairShowsLostNamesAsTheyAreNow) {
   Start();
+  AddUser("Dora");  // of whom there is nothing but the name
   for (const char* name : {"Anna", "Bob"}) {
     AddUser(name);
     Choose("Users", name);
@@ -454,15 +458,17 @@ TEST_F(Program, ARepairShowsLostNamesAsTheyAreNow) {
   ExpectMessage(txRepairData, mbYes);
   AnswerModal([](TCustomForm& losses) { Click(Find(losses, "OkBtn")); });
   Choose("Utility", "Repair Data");
-  EXPECT_EQ(MainForm->Caption(), "Rider 2's Paddora");
+  EXPECT_EQ(MainForm->Caption(), "Rider 3's Paddora");
+  for (const TCoolItem* item : MainForm->UserDropDown->Items())
+    EXPECT_FALSE(item->Visible() && item->Caption() == "Dora");
   AnswerModal([](TCustomForm&) {
     TypeKey('A', {ssCtrl});
     TypeText("Bob\r");
   });
   Choose("Users", "Change User");
   EXPECT_EQ(MainForm->Caption(), "Bob's Paddora");
-  Choose("Users", "Rider 1");
-  EXPECT_EQ(MainForm->CurrentUser, "Rider 1");
+  Choose("Users", "Rider 2");
+  EXPECT_EQ(MainForm->CurrentUser, "Rider 2");
 }
 
 // Both books stay as they are until she has said which is hers.

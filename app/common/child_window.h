@@ -45,7 +45,7 @@ class TWritingForm : public TForm {
   void Open();  // shows the window in its place, with what waits from another time
   TDataSet& Rows() const;
   void NewRow();
-  virtual void SaveRow();  // raises the reason when the row cannot be stored
+  virtual void SaveRow();                // raises the reason when the row cannot be stored
   bool DeleteRow(TTextNumber question);  // false: the answer was No
   void EnableCommands();
 
