@@ -56,5 +56,5 @@ ${table}  };
 
 }  // namespace
 ")
-set_source_files_properties(${generated} PROPERTIES OBJECT_DEPENDS "${files}")
+set_source_files_properties(${generated} PROPERTIES OBJECT_DEPENDS "${files}" SKIP_UNITY_BUILD_INCLUSION ON)
 target_sources(core PRIVATE ${generated})

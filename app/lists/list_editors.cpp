@@ -244,6 +244,7 @@ void AddName(TmeEngineTable& list, const std::string& name) {
 }
 
 bool OfferNewName(TwwDBLookupCombo& field) {
+  field.EndTyping();
   const std::string name(Trim(field.NotListed()));
   if (name.empty()) return true;
   TmeEngineTable& list = ListOf(field);
