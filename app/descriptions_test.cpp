@@ -12,7 +12,9 @@
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/core/strings.h"
+#include "platform/core/text.h"
 #include "platform/graphics/bitmap.h"
+#include "platform/graphics/text.h"
 
 namespace {
 
@@ -193,6 +195,8 @@ TEST(Descriptions, EveryWindowRefersToWhatThereIs) {
       if (const std::size_t letter = caption.find('&') + 1; letter > 0 && letter < caption.size()) {
         const auto [other, is_free] = letters.try_emplace({&parent, LowerCase(caption[letter])}, part->Name());
         EXPECT_TRUE(is_free) << name << " has the letter of " << other->second;
+        const bool cancels = Trim(StripHotkey(caption)) == "Cancel";
+        EXPECT_TRUE(!cancels || caption[letter] == 'l') << name << " is not Alt+L, as in all other windows";
       }
     }
   }

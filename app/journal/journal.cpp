@@ -141,6 +141,6 @@ void TGetJournalDateForm::OkBtnClick(TObject*) {
   if (!TextsFit(*this)) return;
   const TDateTime date = DateEdit->Date();
   if (date != 0 && !HasEntry(date)) return SetModalResult(mrOk);
-  if (date != 0) Tell(txDateInJournal);
   DateEdit->SetFocus();
+  date == 0 ? RefuseInput(*DateEdit, "This cannot be left empty.") : Tell(txDateInJournal);
 }

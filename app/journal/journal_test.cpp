@@ -129,6 +129,9 @@ TEST_F(Journal, ADateIsTakenOnce) {
     ExpectMessage(txDateInJournal);
     Click(*dialog.OkBtn);
     EXPECT_TRUE(dialog.DateEdit->Focused());
+    dialog.DateEdit->SetDate(0);
+    Click(*dialog.OkBtn);
+    EXPECT_EQ(ShownHint(), "This cannot be left empty.");
     TypeKey(VK_ESCAPE);
   });
   Click(*JournalForm->NewBtn);

@@ -343,6 +343,7 @@ TEST_F(ShowEditor, AsksForADayWithoutVisit) {
     EXPECT_EQ(form.ModalResult(), 0);
     form.DateEdit->SetDate(0);
     Click(*form.OkBtn);
+    EXPECT_EQ(ShownHint(), "This cannot be left empty.");
     EXPECT_EQ(form.ModalResult(), 0);
     EXPECT_TRUE(form.DateEdit->Focused());
     TypeKey(VK_ESCAPE);

@@ -97,6 +97,19 @@ TEST_F(Summaries, HaveRoomForTheMoneyOfEveryCountry) {
   }
 }
 
+TEST_F(Summaries, ShowALongNameInFullUnderTheMouse) {
+  const std::string name = "Working Hunter Over Fences 3ft";
+  Visit(4, 12, {{{"ClassNum", Insert(*DataModule1->ClassTable, {{"Class", name}})}, {"PrizeMoney", 20}}});
+  AnswerModal([&](TCustomForm& form) {
+    Settle();
+    TwwDBGrid& grid = *dynamic_cast<TSummaryForm&>(form).Grid;
+    MoveMouse(grid.ClientToScreen(grid.CellRect(1, 0).TopLeft()) + TPoint{5, 5});
+    EXPECT_EQ(ShownHint(), name);
+    form.Close();
+  });
+  TCalcMoneyForm::ShowMoneySummary();
+}
+
 TEST_F(Summaries, SayThatThereIsNothing) {
   Visit(4, 12, {{{"ClassNum", barrels}}});
   EXPECT_EQ(Read(TCalcPointsForm::ShowPointsSummary), "Spring Fair; No Points\r\nHave been earned yet\r\n");
