@@ -141,6 +141,7 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   if (file.empty()) return;
   TField& photo = *DataModule1->PhotoTablePhoto;
   const std::string old = photo.AsString(), chosen = StoredPictureName(file);
+  std::erase(unwanted_, old);  // of several answers the last one counts
   if (IsInPictureDir(old) && old != chosen && AskToDelete(txDeleteOldPicture)) unwanted_.push_back(old);
   photo.SetAsString(chosen);
   wwDBRichEdit1->SetFocus();

@@ -171,6 +171,21 @@ TEST_F(Album, AnAnswerIsForgottenWithItsEdit) {
   EXPECT_TRUE(Kept("old.bmp")) << "the last answer was No";
 }
 
+TEST_F(Album, OfTwoAnswersAboutOneFileTheLastOneCounts) {
+  Add("old.bmp");
+  Click(*Form().EditBtn);
+  ExpectMessage(txDeleteOldPicture, mbYes);
+  Pick("other.bmp", clBlue);
+  ExpectMessage(txDeleteOldPicture, mbYes);
+  AnswerDialog(PictureDir + "old.bmp");
+  Click(*Form().PhotoBtn);
+  ExpectMessage(txDeleteOldPicture, mbNo);
+  Pick("other.bmp", clBlue);
+  Click(*Form().SaveBtn);
+  EXPECT_GT(Shown(clBlue), 0);
+  EXPECT_TRUE(Kept("old.bmp"));
+}
+
 TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   Add("a.bmp", "Star", clBlue);
   Click(*Form().NewBtn);

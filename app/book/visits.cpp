@@ -99,6 +99,7 @@ void TBook::CancelVisit() {
 
 void TBook::SaveVisit() {
   for (TMemoryDataSet* table : {VisitResultsTable, VisitCostsTable, VisitTable}) table->CheckBrowseMode();
+  const TBookmark current_result = VisitResultsTable->Bookmark(), current_cost = VisitCostsTable->Bookmark();
   int result = 0;
   try {
     Change([&] {
@@ -107,6 +108,8 @@ void TBook::SaveVisit() {
       if (!uses.Write()) RaiseDeleted(uses);
     });
   } catch (...) {
+    VisitResultsTable->GotoBookmark(current_result);
+    VisitCostsTable->GotoBookmark(current_cost);
     VisitTable->Edit();
     throw;
   }

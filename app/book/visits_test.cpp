@@ -267,6 +267,7 @@ TEST_F(TVisitsTest, WhoeverIsSlowerHearsThatTheSameWasChanged) {
     return book->ResultsTable->FieldValues("Place;PrizeMoney;ClassPoints;NumRiders");
   };
   EXPECT_EQ(ErrorOf([&] { book->SaveVisit(); }), Format(LoadStr(txBothChanged), "Barrels, Star"));
+  EXPECT_EQ(book->VisitResultsTable->FieldByName("ClassNum").AsInteger(), 1) << "the one that she is at";
   EXPECT_EQ(stored(), (TVariants{3, TCurrency(30), TVariant(), 9}));
   book->SaveVisit();
   EXPECT_EQ(stored(), (TVariants{5, TCurrency(30), 2.0, 9}));
@@ -276,7 +277,7 @@ TEST_F(TVisitsTest, AClassIsSavedWithoutAJudgeWhoWasDeletedMeanwhile) {
   WriteSpringFair();
   book->Add(*book->JudgesTable, "Ivy");
   book->ChangeVisit();
-  for (const int class_num : {1, 2}) {
+  for (const int class_num : {2, 1}) {
     ASSERT_TRUE(Pick(*book->VisitResultsTable, "ClassNum", class_num));
     book->VisitResultsTable->Edit();
     book->Set(*book->VisitResultsTable, {{"JudgeNum2", 4}, {"Place", 3}});
@@ -288,6 +289,8 @@ TEST_F(TVisitsTest, AClassIsSavedWithoutAJudgeWhoWasDeletedMeanwhile) {
   });
   EXPECT_EQ(ErrorOf([&] { book->SaveVisit(); }),
             Format(LoadStr(txRowGone), "Judge (Barrels, Star), Judge (Poles, Star)"));
+  EXPECT_EQ(book->VisitResultsTable->FieldByName("ClassNum").AsInteger(), 1) << "the one that she is at";
+  EXPECT_EQ(book->VisitCostsTable->RecNo(), 1);
   book->SaveVisit();
   ASSERT_TRUE(Pick(*book->ResultsTable, "ClassNum", 1));
   EXPECT_EQ(book->ResultsTable->FieldValues("Place;JudgeNum1;JudgeNum2"), (TVariants{3, 1, TVariant()}));

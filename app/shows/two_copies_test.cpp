@@ -216,6 +216,30 @@ TEST_F(TwoCopies, AVisitThatWaitedLeavesWhatTheOtherOneHasWritten) {
   EXPECT_EQ(Rows(*DataModule1->UserCostsTable, "Cost"), "10");
 }
 
+// Or this copy has stored it, and ended before its file was deleted.
+TEST_F(TwoCopies, ANewVisitThatWaitedIsNotMixedIntoTheStoredOneOfItsDay) {
+  WriteVisit(true, [](TEditShowForm&) { EndWithoutAsking(); });
+  EndSession();
+  Meanwhile([](TTestBook& mother) {
+    mother.ShowTable->CancelRange();
+    mother.NewVisit(Day(7, 1),
+                    static_cast<int>(mother.ShowTable->Lookup("Show", {"County Fair"}, "ShowNum")[0].AsInteger()));
+    mother.Insert(*mother.VisitResultsTable, Result(3));
+    mother.SaveVisit();
+  });
+  ResumeAsking();
+  Choose("Users", "Anna");
+  Click(*MainForm->ShowBtn);
+  ExpectMessage(Format(LoadStr(txVisitUnsaved), "County Fair"));
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    ExpectMessage(txShowOnDate);
+    Answer<TGetShowDateForm>([](TGetShowDateForm&) { TypeText("7/2/2004\r"); });
+    Click(*form.OkBtn);
+  });
+  Settle();
+  EXPECT_EQ(Book(), "6/1/2004 Spring Fair: Barrels, Poles; 7/1/2004 County Fair: Trail; 7/2/2004 County Fair: Trail; ");
+}
+
 TEST_F(TwoCopies, ANewVisitWhoseDayAndShowTheOtherOneTakesGetsOthers) {
   WriteVisit(true, [](TEditShowForm& form) {
     Meanwhile([](TTestBook& mother) {

@@ -44,7 +44,8 @@ std::vector<TPart> Parts() {
 void WriteVisit(TMemIniFile& rows, const std::string& show) {
   const TDataModule1& book = *DataModule1;
   rows.WriteString("Show", "Name", show);
-  WriteBefore(rows, "Visit before", *book.VisitTable, FieldsOf(*book.UserShowTable), book.VisitBefore.Visit);
+  if (!book.EditingNewVisit())
+    WriteBefore(rows, "Visit before", *book.VisitTable, FieldsOf(*book.UserShowTable), book.VisitBefore.Visit);
   WriteRow(rows, "Visit", *book.VisitTable, [](const TField& field) { return field.Value(); });
   for (const TPart& part : Parts()) {
     int before = 0;
@@ -65,7 +66,8 @@ std::string ReadVisit(const TMemIniFile& rows) {
   const TDateTime date = rows.ReadFloat("Visit", "Date", 0);
   const int show_num = rows.ReadInteger("Visit", "ShowNum", 0);
   TmeEngineTable& visits = *book.UserShowTable;
-  if (visits.Locate("Date", {TVariant::OfDate(date)}) && visits.FieldByName("ShowNum").AsInteger() == show_num)
+  if (rows.SectionExists("Visit before") && visits.Locate("Date", {TVariant::OfDate(date)}) &&
+      visits.FieldByName("ShowNum").AsInteger() == show_num)
     book.ChangeVisit();
   else
     book.NewVisit(date, show_num);

@@ -43,7 +43,7 @@ void TRemoteLink::DoTrace(const std::string& line) {
 }
 
 int TRemoteLink::TimeoutMilliseconds() const {
-  const int seconds = Patience == paRelease ? std::min(Settings.ReleaseTimeout, Settings.Timeout) : Settings.Timeout;
+  const int seconds = Patience >= paRelease ? std::min(Settings.ReleaseTimeout, Settings.Timeout) : Settings.Timeout;
   return std::clamp(seconds, 1, 2'000'000) * 1000;
 }
 
@@ -67,7 +67,7 @@ void TRemoteLink::OpenSocket(const char* what) {
 // The first request of a connection, which is never compressed.
 TRemoteMessage TRemoteLink::Greet(TRemoteMessage request) {
   request.PutFlag(Settings.Uncompressed).PutText(GetOSComputerName() + std::to_string(GetOSProcessId()));
-  TRemoteMessage reply = Introduce(request.Put<std::int32_t>(GetOSThreadId()), false);
+  TRemoteMessage reply = Introduce(request.Put<std::int32_t>(GetOSThreadId()), false, ENGINE_REMOTECONNECT);
   if (reply.Code() == ENGINE_NONE) return reply;
   Disconnect();
   Raise(reply.Code());
@@ -104,6 +104,8 @@ bool TRemoteLink::Stands() {
 void TRemoteLink::CheckConnection() {
   if (closed_) Raise(ENGINE_REMOTECALLBACKERR);
   if (Stands()) return;
+  if (Patience == paLast) Raise(ENGINE_REMOTECONNECT);
+  if (Patience == paRelease) Patience = paLast;
   Reconnect();
 }
 
@@ -167,7 +169,7 @@ void TRemoteLink::Login() {
     }
     TRemoteMessage request(REQUEST_LOGIN);
     request.PutText(Settings.RemoteUser.substr(0, 255)).PutText(Settings.RemotePassword.substr(0, 255));
-    const std::uint16_t code = Introduce(request, !Settings.Uncompressed).Code();
+    const std::uint16_t code = Introduce(request, !Settings.Uncompressed, ENGINE_REMOTECOMMLOST).Code();
     if ((logged_in_ = code == ENGINE_NONE)) return;
     if (code != ENGINE_REMOTEINVLOGIN) {
       End();
@@ -252,13 +254,13 @@ TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
   return TRemoteMessage(header.Code, std::move(payload));
 }
 
-TRemoteMessage TRemoteLink::Introduce(const TRemoteMessage& request, bool compressed) {
+TRemoteMessage TRemoteLink::Introduce(const TRemoteMessage& request, bool compressed, std::uint16_t lost) {
   const TMeanwhile<TPatience> in_time(Patience, std::max(Patience, paTimeout));
   try {
     SendRequest(request, compressed);
     return ReceiveReply(compressed);
   } catch (const TLinkLost&) {
-    Raise(ENGINE_REMOTECONNECT);
+    Raise(lost);
   }
 }
 

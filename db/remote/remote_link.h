@@ -47,7 +47,8 @@ class TRemoteLink {
 
   // How long the server may be silent: Timeout or ReleaseTimeout. With paEndless a reply may begin as late as it will
   // while the connection stands, since the server may have long work. Change it for the length of a block (TMeanwhile).
-  enum TPatience { paEndless, paTimeout, paRelease };
+  // Within one of paRelease a single new connection is tried: from then on it is paLast.
+  enum TPatience { paEndless, paTimeout, paRelease, paLast };
   TPatience Patience = paEndless;
 
   TRemoteSettings Settings;
@@ -103,7 +104,8 @@ class TRemoteLink {
   void ReadExactly(char* data, std::size_t size);
   [[noreturn]] void Lose();
 
-  TRemoteMessage Introduce(const TRemoteMessage& request, bool compressed);  // a request that makes the connection
+  // A request that makes the connection. Raises `lost` where no answer comes.
+  TRemoteMessage Introduce(const TRemoteMessage& request, bool compressed, std::uint16_t lost);
   TRemoteMessage ServeUntilReply(const TServe& serve, std::exception_ptr& failure);
   void CheckReplyError(TRemoteMessage& reply) const;
   [[noreturn]] void Raise(std::uint16_t code, const std::string& user = {}) const;

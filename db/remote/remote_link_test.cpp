@@ -268,15 +268,17 @@ TEST(RemoteLink, ASilentServerIsNotWaitedForAtTheBeginningAndTheEnd) {
 }
 
 TEST(RemoteLink, AServerThatLetsSomebodyInAndFallsSilentIsNotWaitedFor) {
-  const TScriptedServer server([](TPeer& peer, int connection) {
-    Welcome(peer, connection);
-    if (peer.Receive().Code() == REQUEST_LOGIN) peer.Send(TRemoteMessage());
-    for (;;) peer.Receive();
-  });
-  TRemoteSettings settings = At(server);
-  settings.Timeout = 1;
-  TRemoteSession session(settings);
-  EXPECT_EQ(CodeOf([&] { session.Start(); }), ENGINE_REMOTECOMMLOST);
+  for (const bool answers_login : {false, true}) {
+    const TScriptedServer server([=](TPeer& peer, int connection) {
+      Welcome(peer, connection);
+      if (peer.Receive().Code() == REQUEST_LOGIN && answers_login) peer.Send(TRemoteMessage());
+      for (;;) peer.Receive();
+    });
+    TRemoteSettings settings = At(server);
+    settings.Timeout = 1;
+    TRemoteSession session(settings);
+    EXPECT_EQ(CodeOf([&] { session.Start(); }), ENGINE_REMOTECOMMLOST);
+  }
 }
 
 TEST(RemoteLink, LettingGoNeverRaisesWhateverTheServerSays) {

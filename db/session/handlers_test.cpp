@@ -173,7 +173,7 @@ class TServerHandlerTest : public TSessionTest {
     server->FallSilent();
     const std::int64_t start = TickCount();
     for (TDataSet* table : {added.get(), edited.get(), reading.get()}) end(*table);
-    EXPECT_LT(TickCount() - start, 20'000);
+    EXPECT_LT(TickCount() - start, 9'000);  // five times the second
     if (!added->Active()) return;
     EXPECT_EQ(Number(*added), 6);
     EXPECT_EQ(Number(*edited), 3);
@@ -263,6 +263,25 @@ TEST_F(TServerHandlerTest, ASilentServerHoldsUpNoCancel) {
 
 TEST_F(TServerHandlerTest, ASilentServerHoldsUpNoClose) {
   EndInSilence([](TDataSet& table) { table.Close(); });
+}
+
+// They are read again when the table that they follow gives up an edit, or closes.
+TEST_F(TServerHandlerTest, ASilentServerIsNotWaitedForByDetails) {
+  const auto master = Open(), detail = NewTable("Horses");
+  const TOwned<TDataSource> source(new TDataSource(nullptr));
+  source->SetDataSet(master.get());
+  detail->SetMasterFields("Number");
+  detail->SetMasterSource(source.get());
+  detail->Open();
+  master->Append();
+  Settings().ReleaseTimeout = 1;
+  server->FallSilent();
+  const std::int64_t start = TickCount();
+  EXPECT_EQ(CodeOf([&] { master->Cancel(); }), ENGINE_REMOTECONNECT);
+  EXPECT_EQ(Number(*master), 6);
+  EXPECT_EQ(CodeOf([&] { master->Close(); }), ENGINE_REMOTECONNECT);
+  EXPECT_FALSE(master->Active());
+  EXPECT_LT(TickCount() - start, 20'000);
 }
 
 // Nobody knows whether it was stored. When no new connection can be had either, the table closes.
