@@ -612,7 +612,13 @@ TEST_F(TLossTest, TryTwoStrayResults) {
     }
   };
   GoTo("Anna");
-  Write(Day(5, 20), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 2}, {"DudidNum", 1}}, {{"ClassNum", 3}, {"DudidNum", 1}}, {{"ClassNum", 1}, {"DudidNum", 2}}, {{"ClassNum", 2}, {"DudidNum", 2}}, {{"ClassNum", 3}, {"DudidNum", 2}}});
+  Write(Day(5, 20), 1,
+        {{{"ClassNum", 1}, {"DudidNum", 1}},
+         {{"ClassNum", 2}, {"DudidNum", 1}},
+         {{"ClassNum", 3}, {"DudidNum", 1}},
+         {{"ClassNum", 1}, {"DudidNum", 2}},
+         {{"ClassNum", 2}, {"DudidNum", 2}},
+         {{"ClassNum", 3}, {"DudidNum", 2}}});
   dump("before");
   KeepBackup();
   After([&](const std::string& files) {

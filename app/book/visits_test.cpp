@@ -460,11 +460,14 @@ TEST_F(TVisitsTest, TrySeason) {
     EXPECT_EQ(Counters(), References());
     EXPECT_EQ(Counters().substr(0, std::strlen(expected)), expected) << when;
   };
-  Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 1}},
-                       {{"ClassNum", 2}, {"DudidNum", 1}, {"JudgeNum1", 1}, {"JudgeNum2", 2}}}, {{{"CostNum", fuel}}});
+  Write(Day(5, 8), 1,
+        {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", 1}},
+         {{"ClassNum", 2}, {"DudidNum", 1}, {"JudgeNum1", 1}, {"JudgeNum2", 2}}},
+        {{{"CostNum", fuel}}});
   show("1", "Horses 2 0; Classes 1 1 0; Judges 2 1 0; Shows 1 0; ");
   GoTo("Bob");
-  Write(Day(5, 8), 1, {{{"ClassNum", 3}, {"DudidNum", 2}, {"JudgeNum1", 3}, {"JudgeNum6", 3}}}, {{{"CostNum", hay}}, {{"CostNum", hay}}});
+  Write(Day(5, 8), 1, {{{"ClassNum", 3}, {"DudidNum", 2}, {"JudgeNum1", 3}, {"JudgeNum6", 3}}},
+        {{{"CostNum", hay}}, {{"CostNum", hay}}});
   show("2", "Horses 2 1; Classes 1 1 1; Judges 2 1 2; Shows 2 0; ");
   GoTo("Anna");
   book->NewVisit(EncodeDate(2004, 9, 1), 2);

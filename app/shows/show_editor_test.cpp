@@ -365,12 +365,10 @@ TEST_F(ShowEditor, AsksForAShow) {
     });
     Click(*form.NewBtn);
     EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup");
-    for (const auto& [typed, show] : {std::pair{"a", "Autumn Cup"},
-                                      {"s", "Spring Fair"},
-                                      {"S", "Summer Cup"},
-                                      {"s", "Spring Fair"},
-                                      {"u", "Spring Fair"},
-                                      {"s", "Summer Cup"}}) {
+    TTestClock clock;
+    for (const auto& [typed, show] :
+         {std::pair{"a", "Autumn Cup"}, {"spring", "Spring Fair"}, {"u", "Spring Fair"}, {"SU", "Summer Cup"}}) {
+      clock.Advance(2 * TMetrics::SearchPause);
       TypeText(typed);
       EXPECT_EQ(DataModule1->ShowTableShow->AsString(), show) << typed;
     }

@@ -8,7 +8,6 @@
 #include "controls/grid/data_grid.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
-#include "platform/core/text.h"
 #include "platform/ui/refusal.h"
 
 PUBLISHED(TGetShowDateForm) {}
@@ -70,11 +69,7 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
-  TDataSet& shows = *DataModule1->ShowTable;
-  const TControlsDisabled quiet(shows);
-  const int row = shows.RecNo(), rows = shows.RecordCount();
-  for (int step = 0; step < rows; ++step) {
-    shows.SetRecNo((row + step) % rows + 1);
-    if (BeginsWith(DataModule1->ShowTableShow->AsString(), {&key, 1})) return;
-  }
+  if (static_cast<unsigned char>(key) < ' ') return;
+  typed_.SetText(typed_.Text() + key);
+  DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey});
 }

@@ -5,6 +5,7 @@
 #include "app/common/date_dialog.h"
 #include "platform/core/datetime.h"
 #include "platform/ui/form.h"
+#include "platform/widgets/typed_word.h"
 
 class TmeFocusImage;
 class TwwDBGrid;
@@ -37,8 +38,10 @@ class TGetShowNameForm : public TForm {
   void FormDestroy(TObject*);
   void OkBtnClick(TObject*);  // a double click in the list does the same
   void NewBtnClick(TObject*);
-  void ShowGridKeyPress(TObject*, char& key);  // goes to the next name that begins with the letter
+  void ShowGridKeyPress(TObject*, char& key);  // goes to the first name that begins with what is typed
 
  private:
   void ShowRows();
+
+  TTypedWord typed_;
 };

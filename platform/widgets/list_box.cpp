@@ -104,7 +104,7 @@ void TCustomListBox::EnabledChanged() {
 // --- Choice ------------------------------------------------------------------------------------------------
 
 void TCustomListBox::SetItemIndex(int index) {
-  if (index != item_index_ || index < 0) typed_.clear();  // the next letter begins a word
+  if (index != item_index_ || index < 0) typed_.Clear();  // the next letter begins a word
   range_start_ = std::max(0, index);
   SetCurrent(index);
 }
@@ -301,22 +301,17 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
 }
 
 void TCustomListBox::CharAction(char character) {
-  const TPressTime now = PressTime();
-  if (character == VK_BACK && !typed_.empty()) {  // a slip; the next one goes on from there
-    typed_.pop_back();
-    typed_at_ = now;
-  }
+  const std::string typed = typed_.Text();
+  if (character == VK_BACK && !typed.empty()) typed_.TakeBack();
   if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
-  if (now - typed_at_ > TMetrics::SearchPause) typed_.clear();
-  typed_at_ = now;
-  if (character == ' ' && typed_.empty()) return;
+  if (character == ' ' && typed.empty()) return;
   const int before = item_index_;
-  const std::string word = typed_ + character;
+  const std::string word = typed + character;
   // A word goes on from where it has come to; the same letter again means the next row with it.
   const bool repeated = word.find_first_not_of(word[0]) == std::string::npos;
   if (SelectString(word.size() > 1 ? before - 1 : before, word) < 0 && repeated)
     SelectString(before, std::string_view(word).substr(0, 1));
-  typed_ = word;
+  typed_.SetText(word);
   if (item_index_ == before) return;
   if (multi_select_) Choose(item_index_, {});
   Click();

@@ -85,7 +85,7 @@ int TCustomTreeWindow::RowAfterKey(int key) const {
 void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
   if (Is(csDestroying) || Rows().empty() || shift.Has(ssAlt)) return;
   TTreeItem* item = SelectedItem();
-  if (key >= VK_PRIOR && key <= VK_DOWN) typed_.clear();
+  if (key >= VK_PRIOR && key <= VK_DOWN) typed_.Clear();
   if (key >= VK_LEFT && key <= VK_DOWN && shift.Has(ssCtrl))
     return Scroll(key == VK_UP || key == VK_DOWN, key <= VK_UP ? scLineUp : scLineDown, 0);
   if (key >= VK_PRIOR && key <= VK_DOWN && (!item || (key != VK_LEFT && key != VK_RIGHT)))
@@ -94,10 +94,7 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
   switch (key) {
     case VK_LEFT: return item->expanded_ ? ExpandItem(item, false) : Choose(item->parent_);
     case VK_RIGHT: return item->expanded_ ? Choose(item->FirstItem()) : ExpandItem(item, true);
-    case VK_BACK:
-      if (typed_.empty() || PressTime() - typed_at_ > TMetrics::SearchPause) return Choose(item->parent_);
-      typed_at_ = PressTime();
-      return typed_.pop_back();  // a slip in the name that is being typed
+    case VK_BACK: return typed_.Text().empty() ? Choose(item->parent_) : typed_.TakeBack();
     case VK_ADD:
     case VK_SUBTRACT: return ExpandItem(item, key == VK_ADD);
     case VK_F2: return void(EditLabel(item));
@@ -118,16 +115,15 @@ TTreeItem* TCustomTreeWindow::FindTyped(std::string_view text, int from) const {
 
 void TCustomTreeWindow::CharAction(char character) {
   if (static_cast<unsigned char>(character) < ' ' || Is(csDestroying)) return;
-  const TPressTime now = PressTime();
-  if (now - std::exchange(typed_at_, now) > TMetrics::SearchPause) typed_.clear();
-  if (typed_.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
-  if (typed_.empty() && character == ' ') return;
-  typed_ += character;
+  std::string word = typed_.Text();
+  if (word.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
+  if (word.empty() && character == ' ') return;
+  typed_.SetText(word += character);
   // A word goes on from where it has come to; the same letter again means the next row with it.
   const int at = RowOf(SelectedItem());
-  const bool one_letter = typed_.find_first_not_of(typed_[0]) == std::string::npos;
-  TTreeItem* found = typed_.size() > 1 ? FindTyped(typed_, std::max(at, 0)) : nullptr;
-  Choose(found || !one_letter ? found : FindTyped(typed_.substr(0, 1), at + 1));
+  const bool one_letter = word.find_first_not_of(word[0]) == std::string::npos;
+  TTreeItem* found = word.size() > 1 ? FindTyped(word, std::max(at, 0)) : nullptr;
+  Choose(found || !one_letter ? found : FindTyped(word.substr(0, 1), at + 1));
 }
 
 // --- Editing a label ----------------------------------------------------------------------------------------
