@@ -187,10 +187,12 @@ void TBook::OpenAllTables() {
       });
       if (!repaired && CanWrite()) CheckRows(*table);
     }
-    InsertDefaultRows();
-    DeleteLeftovers();
-    if ((repaired || !old_versions_.empty()) && CanWrite()) RestoreReferences();
-    ApplyUpgradeFixes();  // last: a row without a name could not be stored
+    OrRepair(*UserTable, [&] {
+      InsertDefaultRows();
+      DeleteLeftovers();
+      if ((repaired || !old_versions_.empty()) && CanWrite()) RestoreReferences();
+      ApplyUpgradeFixes();  // last: a row without a name could not be stored
+    });
     if (repaired && CanWrite()) DeleteFile(RepairMark());
     if (!old_versions_.empty()) FinishUpgrade();
   });
@@ -206,15 +208,14 @@ bool TBook::IsLost(TmeEngineTable& table) const {
 }
 
 // Opening and upgrade may fail in any way on a damaged table. What no other reader and no full disk explains asks for a
-// repair.
+// repair, also EBookGone: nobody else deletes rows then.
 void TBook::OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const {
   try {
-    work();
+    InPlainWords(work);
   } catch (const EBookError&) {
     throw;
   } catch (const EDatabaseError& error) {
     if (NeedsRepair(error)) throw;
-    Explain(error);
     RaiseTableError(ENGINE_FILECORRUPT, table.TableName(), folder_);
   }
 }

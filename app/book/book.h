@@ -29,8 +29,8 @@ struct EBookBusy : EBookError {
 };
 
 // What this copy of the program shows has been deleted or changed in another one. The tables show what is there now.
-struct EBookGone : EBookError {
-  using EBookError::EBookError;
+struct EBookGone : EDatabaseError {
+  using EDatabaseError::EDatabaseError;
 };
 
 // The record book's tables and the rules that hold among them, for programs with and without windows.

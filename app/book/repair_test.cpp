@@ -79,13 +79,25 @@ TEST_F(TRepairTest, NoFaultOfIndexesAndTextsCostsRows) {
 
 // A recovery tool has filled the file up to a whole sector.
 TEST_F(TRepairTest, ASingleRowKeepsItsPlace) {
+  constexpr std::size_t start = 127 + 4 * 768;
   book->Insert(*book->PhotoTable, {{"UserNum", 1}, {"Photo", "star.jpg"}});
-  After([](const std::string& files) {
-    std::string bytes = ReadFile(files + "Photos.DAT").replace(0, 127, 127, '\0');
-    bytes.resize((bytes.size() / Sector + 1) * Sector);
-    WriteFile(files + "Photos.DAT", bytes);
-  });
-  EXPECT_EQ(book->PhotoTablePhoto->AsString(), "star.jpg");
+  for (const bool is_second : {false, true}) {
+    SCOPED_TRACE(is_second);
+    if (is_second) book->Insert(*book->PhotoTable, {{"UserNum", 1}, {"Photo", "fox.jpg"}});
+    After([&](const std::string& files) {
+      std::string bytes = ReadFile(files + "Photos.DAT");
+      const std::size_t lost = is_second ? start + (bytes.size() - start) / 2 : 127;
+      bytes.replace(0, lost, lost, '\0').resize((bytes.size() / Sector + 1) * Sector);
+      WriteFile(files + "Photos.DAT", bytes);
+    });
+    EXPECT_EQ(book->PhotoTablePhoto->AsString(), is_second ? "fox.jpg" : "star.jpg");
+  }
+}
+
+// What is left looks like a table with fewer fields, which no window could show.
+TEST_F(TRepairTest, AFileCutOffAmongItsDescriptorsIsMadeAnew) {
+  After([](const std::string& files) { std::filesystem::resize_file(files + "Photos.DAT", 127 + 3 * 768); });
+  EXPECT_EQ(Rows("Photos"), 0);
 }
 
 // Nobody has to look through several of them.

@@ -22,7 +22,7 @@ namespace {
 
 constexpr int UsersWithHashes = 1, ResultsWithPoints = 4, VisitsWithJudges = 2;
 
-// Also leaves behind what deleted and changed rows have held.
+// Where fields have changed, that also leaves behind what deleted rows have held.
 void Rewrite(TmeEngineTable& table, int version) {
   TTableProperties properties;
   properties.UserMajorVersion = 3;
@@ -46,6 +46,9 @@ void AddFields(TmeEngineTable& table) {
   bool changed = false;
   // Results had one judge, up to 3.3.
   if (table.FindField("JudgeNum1") && defs.IndexOf("JudgeNum") >= 0) defs.Find("JudgeNum").Name = "JudgeNum1";
+  // A damaged name would hide what the field holds, a password in plain letters too.
+  for (const TRestructureFieldDef& def : defs)
+    if (!table.FindField(def.Name)) RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
   for (const TField* field : table.Fields()) {
     if (field->FieldKind() != fkData) continue;
     if (defs.IndexOf(field->FieldName()) >= 0) {

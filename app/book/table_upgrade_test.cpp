@@ -481,6 +481,20 @@ TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
 }
 
+// Nor can the use of a show be counted when its record's number was damaged.
+TEST_F(TTableUpgradeTest, WhatStopsItsCountersAsksForARepair) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  MakeShows();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Shows.DAT";
+  WriteFile(file, ReadFile(file).replace(127 + 3 * 768 + 7, 1, 1, '\1'));
+  const TOwned<TTestBook> book = Repaired();
+  EXPECT_EQ(book->UserShowTableShowNum->AsInteger(), 1);
+}
+
 // The program is killed while it upgrades; the next start does what is left.
 TEST_F(TTableUpgradeTest, GoesOnWhereItWasKilled) {
   MakeUsers(3);
@@ -576,6 +590,34 @@ TEST_F(TTableUpgradeTest, AFieldOfAnotherTypeIsMendedFirst) {
   WriteFile(file, bytes);
   const TOwned<TTestBook> book = Repaired();
   Check(*book, 1);
+}
+
+// The program is killed when the table has its new fields, but its rows are as they were. Then the header is lost.
+TEST_F(TTableUpgradeTest, AHalfUpgradedTableIsNotTakenForANewOne) {
+  Make("Users", 3, 0,
+       {"User=ftString 30 required", "UserNum=ftAutoInc", "Password=ftString 10", "WantPassword=ftBoolean",
+        "PasswordHash=ftString 128"},
+       {"=User ixPrimary ixUnique ixCaseInsensitive"},
+       {{{"User", "Anna"}, {"Password", "SADDLE"}, {"WantPassword", true}}});
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Users.DAT";
+  WriteFile(file, ReadFile(file).replace(0, 127, 127, '\0'));
+  EXPECT_TRUE(Repaired()->PasswordIs("saddle"));
+  ExpectNothingLeft();
+}
+
+// The upgrade would add another field of that name, and leave the passwords where they are.
+TEST_F(TTableUpgradeTest, ADamagedFieldNameIsMendedFirst) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Users.DAT";
+  WriteFile(file, ReadFile(file).replace(127 + 2 * 768 + 4, 1, "x"));
+  Check(*Repaired(), 1);
+  ExpectNothingLeft();
 }
 
 // An upgrade would take them for tables that never had any.

@@ -87,13 +87,15 @@ std::string TmeEngineTable::NewFile() {
 void TmeEngineTable::RepairAsDescribed() {
   KeepDefinitions();
   RepairTable(false, NewFile());
-  // An older table lacks some of the described fields, and a later one has more.
+  // A table of an older version may lack some of the described fields: an upgrade adds them. A later one has more.
+  const bool is_older =
+      std::pair(UserMajorVersion(), UserMinorVersion()) < std::pair(NewUserMajorVersion(), NewUserMinorVersion());
   FieldDefs().SetLines(made_fields_);
   RestructureFieldDefs().SetLoaded(false);
   RestructureFieldDefs().Update();
   const auto is_there = [&](const TFieldDef& def) { return RestructureFieldDefs().IndexOf(def.Name) >= 0; };
   const auto known = std::count_if(FieldDefs().begin(), FieldDefs().end(), is_there);
-  if (known < std::min(FieldDefs().Count(), RestructureFieldDefs().Count()))
+  if (known < (is_older ? std::min(FieldDefs().Count(), RestructureFieldDefs().Count()) : FieldDefs().Count()))
     RaiseTableError(ENGINE_HEADERCORRUPT, TableName(), DatabaseName());
   RestoreIndexes(true);
 }

@@ -172,9 +172,10 @@ std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes)
   };
   for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
     if (fits(fields)) return fields;
-  // There may be just one record, in a file that was cut off or filled up.
+  // There may be just one record left, in a file that was cut off or filled up.
   for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
-    if (names_itself(fields, 1)) return fields;
+    for (std::int64_t number = 1; StartOfRecords(fields) + number * sizes[fields] <= file.GetSize(); ++number)
+      if (names_itself(fields, number)) return fields;
   return 0;
 }
 
@@ -196,7 +197,8 @@ bool TDataFile::RestoreBeginning() {
   if (fields == 0) return false;
 
   const std::int64_t start = StartOfRecords(fields);
-  if (HasFields(header_, fields, sizes[fields])) {  // then its numbers are right, too
+  const bool has_header = HasFields(header_, fields, sizes[fields]);  // then its numbers are right, too
+  if (has_header) {
     const TDataHeader as_new = std::exchange(header, header_);
     header.BlobFieldCount = as_new.BlobFieldCount;
     header.Description = as_new.Description;
@@ -209,7 +211,8 @@ bool TDataFile::RestoreBeginning() {
     header.RecordSize = static_cast<std::uint16_t>(sizes[fields]);
     header.NextRecordNo = static_cast<std::int32_t>((GetSize() - start) / sizes[fields]) + 1;
   }
-  if (fields + 1 < sizes.size()) header.UserMinorVersion = 0;  // whoever made the table knows what else it lacks
+  // Whoever made the table knows what it may lack, also with all fields: an upgrade may have been cut off.
+  if (!has_header || fields + 1 < sizes.size()) header.UserMinorVersion = 0;
   std::vector<std::uint8_t> stored(static_cast<std::size_t>(start)), right(beginning, beginning + start);
   Read(0, stored.data(), static_cast<int>(stored.size()));
   header.WriteTo(right.data(), stored[111] != 0);
