@@ -56,5 +56,6 @@ ${table}  };
 
 }  // namespace
 ")
+# In an object of its own: one that CMake compiles with others would not be made anew when a form changes.
 set_source_files_properties(${generated} PROPERTIES OBJECT_DEPENDS "${files}" SKIP_UNITY_BUILD_INCLUSION ON)
 target_sources(core PRIVATE ${generated})

@@ -36,13 +36,6 @@ std::string TableOf(const TEngineErrorContext& context) {
   return name.substr(begin, name.find('.', begin) - begin);
 }
 
-// Gives a file a free name beside it: an earlier copy may hold rows that are nowhere else.
-void PutAside(const std::string& file) {
-  std::string copy = file + ".damaged";
-  for (int i = 2; FileExists(copy) || DirectoryExists(copy); ++i) copy = file + ".damaged" + std::to_string(i);
-  RenameFile(file, copy);
-}
-
 // A file with sectors that the disk cannot read is put aside, and one with zeros there takes its place.
 void MakeReadable(const std::string& file) {
   TFileStream stream(file, fmOpenRead);

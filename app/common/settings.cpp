@@ -43,12 +43,6 @@ bool CanRead(const std::string& file) {
   }
 }
 
-void PutAside(const std::string& file) {
-  std::string free = file + ".damaged";
-  for (int i = 2; FileExists(free); ++i) free = file + ".damaged" + std::to_string(i);
-  RenameFile(file, free);
-}
-
 }  // namespace
 
 void FindFolders() {

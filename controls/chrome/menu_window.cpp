@@ -162,12 +162,8 @@ void TCoolWindow::SetAutoSize(bool value) {
 
 void TCoolWindow::SetList(TImageList*& member, TImageList* images) {
   if (images == member) return;
-  if (member && member != (&member == &images_ ? disabled_images_ : images_)) member->Unwatch(this);
+  WatchInstead(member, images, this, [this](TObject*) { RemeasureAll(); });
   member = images;
-  if (images) {
-    images->FreeNotification(this);
-    images->Watch(this, [this](TObject*) { RemeasureAll(); });
-  }
   RemeasureAll();
 }
 

@@ -234,12 +234,8 @@ void TwwCustomDBGrid::SetDataSource(TDataSource* source) {
 
 void TwwCustomDBGrid::SetImages(TImageList*& member, TImageList* list) {
   if (member == list) return;
-  TImageList* before = std::exchange(member, list);
-  if (before && before != image_list_ && before != title_image_list_) before->Unwatch(this);
-  if (list) {
-    list->FreeNotification(this);
-    list->Watch(this, [this](TObject*) { Invalidate(); });
-  }
+  WatchInstead(member, list, this, [this](TObject*) { Invalidate(); });
+  member = list;
   Invalidate();
 }
 

@@ -303,6 +303,14 @@ void RenameFile(const std::string& from, const std::string& to) {
   FlushFolderOf(new_path);
 }
 
+std::string PutAside(const std::string& name) {
+  const std::string damaged = name + ".damaged";
+  std::string free = damaged;
+  for (int number = 2; Exists(NativeName(free)); ++number) free = damaged + std::to_string(number);
+  RenameFile(name, free);
+  return free;
+}
+
 void CopyFile(const std::string& from, const std::string& to) {
   if (!SameFile(from, to)) CopyBytes(NativeName(from), NativeName(to));
 }

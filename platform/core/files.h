@@ -63,6 +63,9 @@ TDateTime FileTime(const std::string& name);  // of the last change, local
 bool DeleteFile(const std::string& name);                         // false: there was none
 void RenameFile(const std::string& from, const std::string& to);  // never over another file
 
+// Renames a damaged file to a free name beside it: NAME.damaged, NAME.damaged2 and so on. Answers that name.
+std::string PutAside(const std::string& name);
+
 // Over another file too, which is whole at every moment. A file copied to itself stays as it is.
 void CopyFile(const std::string& from, const std::string& to);
 

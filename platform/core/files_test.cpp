@@ -132,6 +132,15 @@ TEST_F(Files, ANameIsFoundHoweverItIsWritten) {
   EXPECT_FALSE(FileExists(folder + "\xCB.png"));
 }
 
+TEST_F(Files, PuttingAsideKeepsWhatIsThere) {
+  for (const char* damaged : {"a.damaged", "a.damaged2", "a.damaged3"}) {
+    WriteFile(folder + "a", damaged);
+    EXPECT_EQ(PutAside(folder + "a"), folder + damaged);
+    EXPECT_EQ(ReadFile(folder + damaged), damaged);
+  }
+  EXPECT_EQ(Names().size(), 3u);
+}
+
 TEST_F(Files, RenamingNeverReplaces) {
   WriteFile(folder + "a", "1");
   WriteFile(folder + "b", "2");

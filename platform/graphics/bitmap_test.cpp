@@ -229,6 +229,13 @@ struct ImageList : testing::Test {
   }
 };
 
+TEST_F(ImageList, ServesTwoThingsOfOneControl) {
+  WatchInstead(nullptr, list.get(), list.get(), [this](TObject*) { ++changes; });
+  WatchInstead(list.get(), nullptr, list.get(), {});
+  list->Add(TBitmap(8, 8));
+  EXPECT_EQ(changes, 1) << "it is still used for the other";
+}
+
 TEST_F(ImageList, StripsAndStyles) {
   TBitmap strip(20, 8);  // two cells and a rest
   strip.Canvas()->FillRect({0, 0, 20, 8}, clFuchsia);

@@ -154,12 +154,18 @@ void TImageList::Watch(TComponent* watcher, TNotifyEvent changed) {
 }
 
 void TImageList::Unwatch(TComponent* watcher) {
-  std::erase_if(watchers_, [&](auto& one) { return one.first == watcher; });
+  const auto one = std::ranges::find_if(watchers_, [&](auto& other) { return other.first == watcher; });
+  if (one != watchers_.end()) watchers_.erase(one);
+}
+
+void WatchInstead(TImageList* before, TImageList* list, TComponent* watcher, TNotifyEvent changed) {
+  if (before) before->Unwatch(watcher);
+  if (list) list->Watch(watcher, std::move(changed));
 }
 
 void TImageList::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation == opRemove) Unwatch(component);
+  if (operation == opRemove) std::erase_if(watchers_, [&](auto& one) { return one.first == component; });
 }
 
 void TImageList::EndUpdate() {

@@ -52,7 +52,8 @@ class TImageList : public TComponent {
   TBitmap GetBitmap(int index) const;
   bool GetBitmap(int index, TBitmap& bitmap) const;  // false: there is none, and the bitmap stays as it was
 
-  // Runs `changed` after every change, for as long as `watcher` lives or until it is taken off.
+  // Runs `changed` after every change, for as long as `watcher` lives. Unwatch ends one Watch, so that a control may
+  // use one list for two things.
   void Watch(TComponent* watcher, TNotifyEvent changed);
   void Unwatch(TComponent* watcher);
 
@@ -72,3 +73,6 @@ class TImageList : public TComponent {
   std::vector<std::pair<TComponent*, TNotifyEvent>> watchers_;
 };
 using TCustomImageList = TImageList;
+
+// `watcher` hears of the changes of `list` in place of those of `before`. Either may be null.
+void WatchInstead(TImageList* before, TImageList* list, TComponent* watcher, TNotifyEvent changed);

@@ -136,14 +136,8 @@ void TfcCustomTreeView::ApplyOptions() {
 }
 
 void TfcCustomTreeView::SetImageList(TRef<TImageList>& place, TImageList* list) {
-  if (place) place->Unwatch(this);
+  WatchInstead(place.Get(), list, this, [this](TObject*) { MeasuresChanged(); });
   place = list;
-  for (TImageList* used : {Images(), StateImages()}) {  // they may be one list
-    if (!used) continue;
-    used->Unwatch(this);
-    used->Watch(this, [this](TObject*) { MeasuresChanged(); });
-    used->FreeNotification(this);
-  }
   MeasuresChanged();
 }
 

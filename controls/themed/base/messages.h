@@ -9,33 +9,33 @@ constexpr TMessage::TKind SuiteMessage(int number) {
   return static_cast<TMessage::TKind>(TMessage::User + 16 + number);
 }
 
-// To every window after a change of style: open your theme again. Answered with Handled.
+// Every window gets this after a change of style and opens its theme again. Its answer is Handled.
 constexpr TMessage::TKind EL_THEMECHANGED = SuiteMessage(0);
 
-// To a parent: does it draw with a theme?
+// Asks a parent whether it draws with a theme.
 constexpr TMessage::TKind ThemeQuery = SuiteMessage(1);
 struct TThemeQuery : TMessage {
   TThemeQuery() : TMessage(ThemeQuery) {}
   void* Theme = nullptr;
 };
 
-// The background that an image form shares has changed. Controls pass it on to their children.
+// The background that an image form shares has changed. A control passes this on to its children.
 constexpr TMessage::TKind ImageFormChanged = SuiteMessage(2);
 
-// From an image form to its control, before it paints there. Handled: the control paints its background itself.
+// An image form asks its control before it paints there. Handled means that the control paints its background itself.
 constexpr TMessage::TKind PaintsOwnBackground = SuiteMessage(3);
 
-// From an image form to its control, which may change the area that the background covers.
+// An image form tells its control the area that the background covers. The control may change it.
 constexpr TMessage::TKind BackgroundArea = SuiteMessage(4);
 struct TBackgroundArea : TMessage {
   explicit TBackgroundArea(const TRect& area) : TMessage(BackgroundArea), Area(area) {}
   TRect Area;
 };
 
-// From a check box or radio button, the Sender, to itself and then to its parent: its state has changed.
+// A check box or radio button, the Sender, tells itself and then its parent that its state has changed.
 constexpr TMessage::TKind CM_CHANGED = SuiteMessage(5);
 
-// "El - Cancel pulldown menu", to a popup button: whatever was pressed or hot is at rest again. The button sends it to
+// "El - Cancel pulldown menu": a popup button that gets this is neither pressed nor hot any more. It sends this to
 // itself when its menu has closed.
 constexpr TMessage::TKind CancelPullDownMenu = SuiteMessage(6);
 

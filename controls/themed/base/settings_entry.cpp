@@ -12,15 +12,15 @@ std::string Folded(std::string_view name) { return LowerCase(Trim(name)); }
 }  // namespace
 
 TElIniEntry* TElIniEntry::FindChild(std::string_view name) const {
-  const auto found = by_name_.find(Folded(name));
-  return found == by_name_.end() ? nullptr : found->second.front();
+  const auto [first, end] = by_name_.equal_range(Folded(name));
+  return first == end ? nullptr : first->second;
 }
 
 TElIniEntry& TElIniEntry::Adopt(std::unique_ptr<TElIniEntry> child) {
   TElIniEntry& adopted = *Children.emplace_back(std::move(child));
   adopted.Parent = this;
   adopted.place_ = std::prev(Children.end());
-  by_name_[Folded(adopted.Name)].push_back(&adopted);
+  by_name_.emplace(Folded(adopted.Name), &adopted);
   return adopted;
 }
 
@@ -42,21 +42,15 @@ void TElIniEntry::ClearChildren() {
 }
 
 void TElIniEntry::Forget(TElIniEntry& child) {
-  const auto same = by_name_.find(Folded(child.Name));
-  std::erase(same->second, &child);
-  if (same->second.empty()) by_name_.erase(same);
+  const auto [first, end] = by_name_.equal_range(Folded(child.Name));
+  by_name_.erase(std::find_if(first, end, [&](const auto& one) { return one.second == &child; }));
 }
 
 void TElIniEntry::Rename(std::string_view name) {
   if (!Parent) return;
   Parent->Forget(*this);
   Name = name;
-  auto& same = Parent->by_name_[Folded(name)];
-  same.push_back(this);
-  if (same.size() == 1) return;
-  same.clear();  // in the order of the children, the first being the one that is found
-  for (const auto& child : Parent->Children)
-    if (Folded(child->Name) == Folded(name)) same.push_back(child.get());
+  Parent->by_name_.emplace(Folded(name), this);
 }
 
 std::unique_ptr<TElIniEntry> TElIniEntry::Leave() {

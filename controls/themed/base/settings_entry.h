@@ -41,8 +41,8 @@ class TElIniEntry {
   void ClearChildren();
   void ClearValue() { Value = {}; }
 
-  // None of these for the root.
-  void Rename(std::string_view name);
+  // The root has a part in none of these.
+  void Rename(std::string_view name);    // a name that no other child of its parent has
   void SetParent(TElIniEntry& parent);   // as its last child; no key moves below itself
   std::unique_ptr<TElIniEntry> Leave();  // out of its parent, with all that is below it
 
@@ -50,6 +50,6 @@ class TElIniEntry {
   TElIniEntry& Adopt(std::unique_ptr<TElIniEntry> child);
   void Forget(TElIniEntry& child);
 
-  std::map<std::string, std::vector<TElIniEntry*>> by_name_;  // SetParent brings several of one name together
-  TChildren::iterator place_;                                 // among the parent's
+  std::multimap<std::string, TElIniEntry*> by_name_;  // the children; SetParent brings several of one name together
+  TChildren::iterator place_;                         // among the parent's
 };

@@ -145,9 +145,7 @@ bool TElIniFile::LoadWith(const std::function<std::string()>& read) {
 void TElIniFile::ReplaceFile() {
   const std::string form = WrittenForm();
   if (unread_ != path_) return WriteFile(path_, form);
-  std::string kept = path_ + ".damaged";
-  for (int number = 2; FileExists(kept); ++number) kept = path_ + ".damaged" + IntToStr(number);
-  RenameFile(path_, kept);
+  const std::string kept = PutAside(path_);
   try {
     WriteFile(path_, form);
   } catch (...) {

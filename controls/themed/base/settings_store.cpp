@@ -77,14 +77,15 @@ void TElIniFile::BeforeDestruction() {
   inherited::BeforeDestruction();
 }
 
-// For a store that is not ended by Free, and for what others wrote while they ended with it.
+// BeforeDestruction has saved a store that Free ends. This saves any other, and what components that ended together
+// with the store have written into it since.
 TElIniFile::~TElIniFile() {
-  OnBeforeSave = OnAfterSave = nullptr;  // their form may be gone
+  OnBeforeSave = OnAfterSave = nullptr;  // the form that has the handlers may be gone
   SaveWhatIsLeft();
 }
 
 void TElIniFile::Loaded() {
-  if (!Is(csLoading)) return;  // who needs it sooner has called this
+  if (!Is(csLoading)) return;  // TElSoundMap::Loaded has called this before the form did
   inherited::Loaded();
   if (!path_.empty()) Quietly([&] { Load(); });
 }
@@ -116,7 +117,7 @@ void TElIniFile::SetDelimiter(char delimiter) {
   RefuseInRegistry("Changing delimiter is not available when using registry.");
   std::replace(current_key_.begin(), simple_ ? current_key_.begin() + 1 : current_key_.end(), delimiter_, delimiter);
   delimiter_ = delimiter;
-  if (!lazy_ && !root_.Children.empty()) Save();  // an empty store may not have read its file yet
+  if (!lazy_ && !root_.Children.empty()) Save();  // an empty one may have a file that it has not read yet
 }
 
 struct TElIniFile::TSection {
@@ -216,7 +217,7 @@ bool TElIniFile::KeyExists(Str key) {
 
 bool TElIniFile::Enumerate(Str key, bool keys, TStrings& names) {
   TRegistry registry;
-  const TMeanwhile reading(modified_, modified_);  // a key that this creates is not worth a file
+  const TMeanwhile reading(modified_, modified_);  // a key that is created here need not be saved
   const TElIniEntry* entry = use_registry_ ? nullptr : Find(key, true);
   if (use_registry_ ? !OpenInRegistry(registry, key, true) : !entry) return false;
   names.Clear();
@@ -418,16 +419,11 @@ bool TElIniFile::ReadFloat(Str key, Str name, double otherwise, double& value) {
   return false;
 }
 
-bool TElIniFile::ReadBinary(Str key, Str name, std::string& bytes) {
-  TElIniValue found = Read(key, name);
-  return found.Kind == ivkBinary && (bytes = std::move(found.Bytes), true);
-}
-
 bool TElIniFile::ReadBinary(Str key, Str name, int& size, void* buffer) {
-  std::string bytes;
-  if (!ReadBinary(key, name, bytes)) return false;
-  if (std::exchange(size, static_cast<int>(bytes.size())) < std::ssize(bytes)) return false;
-  std::ranges::copy(bytes, static_cast<char*>(buffer));
+  const TElIniValue found = Read(key, name);
+  if (found.Kind != ivkBinary) return false;
+  if (std::exchange(size, static_cast<int>(found.Bytes.size())) < std::ssize(found.Bytes)) return false;
+  std::ranges::copy(found.Bytes, static_cast<char*>(buffer));
   return true;
 }
 

@@ -44,7 +44,7 @@ class TElIniFile : public TComponent {
   virtual bool ClearKey(Str key);
   virtual bool RenameValue(Str key, Str name, Str new_name);
 
-  // Not in the registry: EElIniError.
+  // In the registry these raise EElIniError.
   void Clear();
   virtual bool RenameKey(Str key, Str new_name);
   virtual TElIniEntry* GetValueEntry(Str key, Str name);  // without a name the key's own; null for the root
@@ -68,14 +68,13 @@ class TElIniFile : public TComponent {
   bool ReadInteger(Str key, Str name, int otherwise, int& value);
   bool ReadFloat(Str key, Str name, double otherwise, double& value);
   bool ReadBool(Str key, Str name, bool otherwise, bool& value);
-  bool ReadBinary(Str key, Str name, std::string& bytes);
   // `size` is the room in the buffer, and becomes that of the value. With too little nothing is copied: false.
   bool ReadBinary(Str key, Str name, int& size, void* buffer);
   bool ReadMultiString(Str key, Str name, TStrings& lines);
 
   // --- Files and streams (settings_forms.cpp) ---
-  // Nothing and false in the registry. A damaged binary form raises EElIniError. Save replaces the file at Path whole;
-  // one that Load could not read is kept as Path + ".damaged", the next ones with a number behind it.
+  // In the registry these do nothing and answer false. A damaged binary form raises EElIniError. Save replaces the file
+  // at Path whole; one that Load could not read it puts aside before.
   bool Load();
   bool Save();
   bool LoadFromStream(TStream& stream);

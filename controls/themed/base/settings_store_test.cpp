@@ -111,7 +111,8 @@ TEST_F(SettingsStore, ReadsAcrossKinds) {
   EXPECT_TRUE(!store.ReadInteger("", "n", 9, number) && number == 17);
   EXPECT_TRUE(!store.ReadInteger("c", "s", 9, number) && number == 9);
   EXPECT_TRUE(!store.ReadBool("", "n", true, flag) && flag && store.ReadFloat("", "x", 0, real) && real == 5);
-  EXPECT_TRUE(!store.ReadBinary("c", "s", text) && store.ReadMultiString("c", "s", lines) && lines[0] == "17 hands");
+  EXPECT_TRUE(!store.ReadBinary("c", "s", number, nullptr) && store.ReadMultiString("c", "s", lines) &&
+              lines[0] == "17 hands");
   EXPECT_FALSE(store.ReadString("nowhere", "x", "", text) || store.KeyExists("nowhere"));
 }
 

@@ -69,7 +69,7 @@ void TElSoundMap::Loaded() {
   inherited::Loaded();
   if (!storage_) storage_path_.clear();
   if (application_name_.empty()) return;
-  if (storage_) storage_->Loaded();  // it may stand behind this one in the form, and its file comes first
+  if (storage_) storage_->Loaded();  // reads its file before the map writes, wherever it stands in the form
   std::string known;
   if (!Store().ReadString(KeyOf({}), {}, {}, known) || known != application_name_)
     Store().WriteString(KeyOf({}), {}, application_name_);

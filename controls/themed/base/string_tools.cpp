@@ -59,10 +59,10 @@ void DeleteWide(std::u16string& text, int index, int count) { Cut(text, index, c
 std::u16string CutWide(std::u16string& text, int index, int count) { return Cut(text, index, count); }
 std::u16string WideStringOfChar(char16_t unit, int count) { return std::u16string(Units(count), unit); }
 
-std::u16string TrimWide(std::u16string_view text) {
+std::u16string_view TrimWide(std::u16string_view text) {
   while (!text.empty() && text.front() <= u' ') text.remove_prefix(1);
   while (!text.empty() && text.back() <= u' ') text.remove_suffix(1);
-  return std::u16string(text);
+  return text;
 }
 
 int CompareWide(std::u16string_view a, std::u16string_view b) {

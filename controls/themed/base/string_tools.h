@@ -22,7 +22,7 @@ int LastPosWide(std::u16string_view part, std::u16string_view text);
 std::u16string CopyWide(std::u16string_view text, int index, int count);
 void DeleteWide(std::u16string& text, int index, int count);
 std::u16string CutWide(std::u16string& text, int index, int count);
-std::u16string TrimWide(std::u16string_view text);  // without blanks and control characters at both ends
+std::u16string_view TrimWide(std::u16string_view text);  // without blanks and control characters at both ends
 std::u16string WideStringOfChar(char16_t unit, int count);
 
 // Up to the first zero unit: the difference of the first units that differ, or just its sign.

@@ -14,7 +14,7 @@ constexpr std::size_t None = std::u16string::npos;
 constexpr std::u16string_view Dots = u"...";
 constexpr int Unlimited = 32767;
 
-// Serves one line after the other. Only a very long one takes memory from the heap.
+// The lines of a text use it one after the other. Only one of more characters than `Size` takes memory from the heap.
 struct TLine {
   static constexpr std::size_t Size = 8192;
   TLine() { Text.reserve(Size - 1); }
@@ -117,12 +117,26 @@ void DrawLine(TCanvas& canvas, const TLine& line, TPoint at, const TRect& rect, 
   canvas.FillRect({at.X + left, y, at.X + right, y + 1}, canvas.Font.Color());
 }
 
-// `shortened` gets the text with its dots.
+// With DT_TABSTOP and no parameters, bits 8 to 15 of the flags are the length, and no flags: they are taken out.
+int TakeTabLength(unsigned& flags, const TDrawTextParams* params) {
+  if (!(flags & DT_TABSTOP)) return 8;
+  if (params) return std::clamp(params->TabLength, 0, 255);
+  return static_cast<int>((std::exchange(flags, flags & ~0xFF00u) >> 8) & 255);
+}
+
+// Where a line begins. `before` is where the last one did: a line that is too long to be placed begins there, too.
+int LeftOfLine(const TRect& rect, int width, bool has_dots, int before, unsigned flags) {
+  if (!(flags & (DT_CENTER | DT_RIGHT))) return before;
+  if (has_dots) return rect.Left;
+  if (width >= rect.Left + rect.Right) return before;
+  return std::max(rect.Left, flags & DT_CENTER ? (rect.Left + rect.Right - width) / 2 : rect.Right - width);
+}
+
+// Draws the text, or with DT_CALCRECT finds its size without a canvas. `shortened`, if given, gets the text with its
+// dots. Answers the height of the lines.
 int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& rect, unsigned flags,
            TDrawTextParams* params, std::u16string* shortened) {
-  int tab_length = 8;
-  if (flags & DT_TABSTOP) tab_length = params ? std::clamp(params->TabLength, 0, 255) : flags >> 8 & 255;
-  if (flags & DT_TABSTOP && !params) flags &= ~0xFF00u;
+  const int tab_length = TakeTabLength(flags, params);
   if (params) params->LengthDrawn = 0;
   if (text.empty()) return rect.Right = rect.Left, rect.Bottom = rect.Top, 0;
 
@@ -152,12 +166,7 @@ int LayOut(const TFont& font, TCanvas* canvas, std::u16string_view text, TRect& 
     }
     const int width = LineWidth(font, line.Text);
     widest = std::max(widest, width);
-    if (cut && flags & (DT_CENTER | DT_RIGHT)) {
-      at.X = rect.Left;  // as any line that is too long
-    } else if (width < rect.Left + rect.Right) {
-      if (flags & DT_RIGHT) at.X = std::max(rect.Left, rect.Right - width);
-      if (flags & DT_CENTER) at.X = std::max(rect.Left, (rect.Left + rect.Right - width) / 2);
-    }
+    at.X = LeftOfLine(rect, width, cut, at.X, flags);
     if (!measuring) DrawLine(*canvas, line, at, rect, flags);
     if (params) params->LengthDrawn += static_cast<int>(line.Text.size());
   }

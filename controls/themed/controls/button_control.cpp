@@ -51,7 +51,8 @@ void TElButtonControl::Loaded() {
   inherited::Loaded();
 }
 
-// What was still at its default, the action has given when it was linked.
+// With `check_defaults` only a caption that is the control's name is left to replace: every other property that was at
+// its default has got the action's value when the action was linked.
 void TElButtonControl::ActionChange(TAction& action, bool check_defaults) {
   const TBusy busy(&action);
   if (!check_defaults || Caption() == ToWide(Name())) SetCaption(ToWide(action.Caption()));

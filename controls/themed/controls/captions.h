@@ -57,7 +57,7 @@ class TWithWideTexts : public Control {
 
   virtual TShortCut ShortCutInHint() const { return scNone; }
   bool CanShowHint(TPoint at, std::string& hint) override {
-    const bool shows = Control::CanShowHint(at, hint);  // a long part alone goes to the status line
+    const bool shows = Control::CanShowHint(at, hint);  // false: it has only a part for the status line
     hint = WideHintToShow(*this, hint, ShortCutInHint());
     return shows;
   }

@@ -52,7 +52,7 @@ void TElCheckItem::Loaded() {
 
 void TElCheckItem::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation == opRemove && use_list_) SetUseImageList(true);  // off, if it was the list
+  if (operation == opRemove && use_list_) SetUseImageList(true);  // which refuses once there are no Images
 }
 
 bool TElCheckItem::ReadUnpublished(std::string_view name, const TValue& value) {
@@ -62,7 +62,7 @@ bool TElCheckItem::ReadUnpublished(std::string_view name, const TValue& value) {
 
 void TElCheckItem::SetImages(TImageList* list) {
   const bool first = !Images() && !Is(csLoading);
-  WatchImages(lists_, 0, list);
+  SetList(lists_[0], list);
   SetUseImageList(list && (first || use_list_));
 }
 
@@ -206,7 +206,7 @@ void TElCheckItem::MouseDown(TMouseButton button, TShiftState shift, int x, int 
   if (button == mbLeft) {
     struct TEnd {
       TElCheckItem& Item;
-      ~TEnd() { Item.pressed_ = Capture() == &Item, Item.Invalidate(); }  // the focus may have been refused
+      ~TEnd() { Item.pressed_ = Capture() == &Item, Item.Invalidate(); }  // over, if the focus was refused
     } end{*this};
     pressed_ = true;
     TakeFocus();
@@ -291,13 +291,13 @@ void TElRadioButton::SetChecked(bool value) {
   if (Check(value) && value && !ClicksDisabled) TellChanged();
 }
 
-// Those that were read behind it are no TabStop either.
+// Checks the button once more: those that the description has behind it must stop being a TabStop, too.
 void TElRadioButton::Loaded() {
   inherited::Loaded();
   if (std::exchange(checked_, false)) Check(true);
 }
 
-// A press that brings the focus clicks at its release.
+// The focus checks the button, unless a press of the mouse has brought it: that one clicks when it is released.
 void TElRadioButton::DoEnter() {
   if (!checked_ && !Pressed()) Click();
   inherited::DoEnter();

@@ -31,7 +31,7 @@ class TElCheckItem : public TWithHTML<TElButtonControl> {
   TImageList* Images() const { return lists_[0].Get(); }
   void SetImages(TImageList* list);
   TImageList* AlphaForImages() const { return lists_[1].Get(); }
-  void SetAlphaForImages(TImageList* list) { WatchImages(lists_, 1, list); }
+  void SetAlphaForImages(TImageList* list) { SetList(lists_[1], list); }
   bool UseImageList() const { return use_list_; }  // follows whether there are Images, and is never on without
   void SetUseImageList(bool value) { use_list_ = value && (Images() || Is(csLoading)), AdjustBounds(); }
 

@@ -36,10 +36,8 @@ void TElFaceControl::WndProc(TMessage& message) {
   TellImageFormChanged(*this);
 }
 
-void TElFaceControl::WatchImages(std::span<TRef<TImageList>> lists, std::size_t role, TImageList* list) {
-  if (lists[role]) lists[role]->Unwatch(this);
-  lists[role] = list;
-  for (const TRef<TImageList>& one : lists)
-    if (one) one->Unwatch(this), one->Watch(this, [this](TObject*) { Invalidate(); });
+void TElFaceControl::SetList(TRef<TImageList>& place, TImageList* list) {
+  WatchInstead(place.Get(), list, this, [this](TObject*) { Invalidate(); });
+  place = list;
   Invalidate();
 }

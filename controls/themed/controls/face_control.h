@@ -22,8 +22,7 @@ class TElFaceControl : public TWithWideTexts<TElXPThemedControl> {
   bool PaintImageForm(TCanvas& canvas);  // false: there is none, or it is this control's own
   void PaintBackground(TCanvas&) override {}
 
-  // Puts a list into one of the control's `lists` and has all of them repaint it.
-  void WatchImages(std::span<TRef<TImageList>> lists, std::size_t role, TImageList* list);
+  void SetList(TRef<TImageList>& place, TImageList* list);  // a change of the list repaints the control, too
 
  private:
   TImgFormChangeLink image_form_;

@@ -101,8 +101,6 @@ void TElGlyphList::Delete(int index) {
   if (index >= 0 && index < Count()) used_[static_cast<std::size_t>(index)] = false;
 }
 
-int TElGlyphList::UsedCount() const { return static_cast<int>(std::count(used_.begin(), used_.end(), true)); }
-
 std::shared_ptr<TElGlyphList> TElGlyphCache::GetList(int width, int height) {
   for (const auto& cached : LivingLists())
     if (auto list = cached.lock(); list->Width() == width && list->Height() == height) return list;

@@ -20,7 +20,6 @@ class TElGlyphList : public TImageList {
   int AllocateIndex();
   int AddMasked(const TBitmap& image, TColor transparent);
   void Delete(int index);
-  int UsedCount() const;
 
  private:
   std::vector<bool> used_;

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "controls/themed/base/string_tools.h"
 #include "controls/themed/base/system_tools.h"
 #include "controls/themed/base/text_line.h"
 #include "platform/core/text.h"
@@ -15,19 +16,13 @@ namespace {
 
 constexpr std::size_t None = std::u16string_view::npos;
 
-// Every font that was ever used is kept with its measures, so one text must not ask for just any.
+// The program keeps every font that it has used, with its measures, so one text must not ask for any number of them.
 constexpr int LargestFont = 512;
 constexpr std::size_t MostFonts = 64;
 
 using TAttributes = std::map<std::string, TElFString>;
 
 std::string Word(std::u16string_view text) { return LowerCase(NarrowForShow(text)); }
-
-std::u16string_view Trimmed(std::u16string_view text) {
-  while (!text.empty() && text.front() <= ' ') text.remove_prefix(1);
-  while (!text.empty() && text.back() <= ' ') text.remove_suffix(1);
-  return text;
-}
 
 std::optional<int> Number(std::string_view text, int base = 10) {
   if (text.starts_with('+')) text.remove_prefix(1);
@@ -70,13 +65,13 @@ char32_t Entity(const std::string& name) {
 void AddAttribute(TAttributes& attributes, std::u16string_view token) {
   const std::size_t sign = token.find(u'=');
   if (sign == None) return;
-  std::u16string_view value = Trimmed(token.substr(sign + 1));
+  std::u16string_view value = TrimWide(token.substr(sign + 1));
   if (value.starts_with(u'"') || value.starts_with(u'\'')) {
     const char16_t quote = value.front();
     value.remove_prefix(1);
     if (value.ends_with(quote)) value.remove_suffix(1);
   }
-  attributes.emplace(Word(Trimmed(token.substr(0, sign))), value);
+  attributes.emplace(Word(TrimWide(token.substr(0, sign))), value);
 }
 
 // Takes them off `rest`, with the closing ">". Nothing when that never comes.
@@ -152,12 +147,13 @@ class THTMLParser {
     if (!run_.empty()) Add(hitText, std::exchange(run_, {}));
   }
 
-  // Takes the last line away when such a break has begun it and nothing shows on it. A new break must follow.
+  // Removes the last line when a <br> has begun it and nothing stands on it: the list that comes has a line of its own.
+  // Also one that holds only blanks, or that was wrapped, when asked. The caller must add a break.
   void DropEmptyLine(bool also_blank_and_wrapped) {
     const THTMLItemType type = items_[line_].ItemType;
     if (type != hitBreak && !(also_blank_and_wrapped && type == hitSoftBreak)) return;
     for (std::size_t i = line_ + 1; i < items_.size(); ++i)
-      if (!also_blank_and_wrapped || items_[i].ItemType != hitText || !Trimmed(items_[i].Text).empty()) return;
+      if (!also_blank_and_wrapped || items_[i].ItemType != hitText || !TrimWide(items_[i].Text).empty()) return;
     items_.resize(line_);
     while (!items_[--line_].IsBreak()) continue;
   }

@@ -67,7 +67,7 @@ void TCustomElImageForm::BeforeDestruction() {
   if (GetRealControl())
     Repaint();
   else
-    shaped_ = nullptr;  // the owner, of which only the component is left
+    shaped_ = nullptr;  // it is the owner, which is ending and no control any more
   ClearFormRegion();
   SetFormImage(nullptr);
   UnregisterAll();

@@ -44,7 +44,8 @@ bool Reported(const char* failure, F step) {
   }
 }
 
-// Among the entries that `matches`: one is chosen, several are selected by turns, and only disabled ones close.
+// Looks for the entries that have the letter. A single one is chosen, several are selected one after the other, and the
+// menu closes when all of them are disabled.
 template <class F>
 TMenuLetter FindAmong(std::span<TMenuItem* const> entries, int selected, bool disabled_closes, F matches) {
   TMenuLetter found;
@@ -66,19 +67,14 @@ TMenuLetter FindAmong(std::span<TMenuItem* const> entries, int selected, bool di
 
 }  // namespace
 
-void themed::ExchangeWatchedList(TComponent* watcher, TImageList* list, TImageList* value, const TImageList* other,
-                                 const TNotifyEvent& changed) {
-  if (list && list != other) list->Unwatch(watcher);
-  if (value && value != other) value->Watch(watcher, changed);
-}
-
 TElMenuItem::TElMenuItem(TComponent* owner) : TMenuItem(owner), command_(++last_command) {
   Bitmap().OnChange = [this](TObject*) { MenuChanged(false); };
 }
 
 // --- Properties ------------------------------------------------------------------------------------------------------
 
-// The narrow caption serves letters and screen readers. Whoever takes the item for a plain one sets only that.
+// The narrow caption serves accelerators and screen readers. Code that knows the item only as a TMenuItem sets that one
+// alone; then it is the caption.
 TElFString TElMenuItem::Caption() const {
   return NarrowForShow(caption_) == inherited::Caption() ? caption_ : ToWide(inherited::Caption());
 }
@@ -95,8 +91,7 @@ void TElMenuItem::SetHint(const TElFString& hint) { inherited::SetHint(PackHint(
 
 void TElMenuItem::SetList(TRef<TImageList>& list, TImageList* value) {
   if (list.Get() == value) return;
-  ExchangeWatchedList(this, list.Get(), value, (&list == &images_ ? masks_ : images_).Get(),
-                      [this](TObject*) { MenuChanged(true); });
+  WatchInstead(list.Get(), value, this, [this](TObject*) { MenuChanged(true); });
   list = value;
   MenuChanged(true);
 }
@@ -133,7 +128,7 @@ void TElMenuItem::SetAction(TAction* action) {
 
 void TElMenuItem::Loaded() {
   inherited::Loaded();
-  if (link_.IsOnExecuteLinked()) OnClick = nullptr;  // as if the action had given it
+  if (link_.IsOnExecuteLinked()) OnClick = nullptr;  // it is the action's own handler, which the action runs
 }
 
 void TElMenuItem::ActionChange(TAction& action) {
@@ -246,7 +241,7 @@ std::vector<TMenuItem*> TElMenuItem::ShownItems() const {
 void TElMenuItem::MenuChanged(bool rebuild) {
   if (Is(csDestroying)) return;
   TBusy busy(this);
-  if (std::exchange(was_enabled_, Enabled()) != Enabled()) {  // one entry is greyed where it stands
+  if (std::exchange(was_enabled_, Enabled()) != Enabled()) {  // a single entry is greyed in its place
     const auto* parent = dynamic_cast<TElMenuItem*>(Parent());
     rebuild = Count() > 0 || (parent && parent->merged_with_);
   }

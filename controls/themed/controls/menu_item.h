@@ -103,11 +103,3 @@ class TElMenuItem : public TMenuItem, public TOwnerDrawnItem {
   int command_, help_context_ = 0;
   bool was_enabled_ = true;  // at the last change
 };
-
-namespace themed {
-
-// Puts `value` in the place of `list`, one of the two lists whose changes `watcher` hears.
-void ExchangeWatchedList(TComponent* watcher, TImageList* list, TImageList* value, const TImageList* other,
-                         const TNotifyEvent& changed);
-
-}  // namespace themed

@@ -106,14 +106,14 @@ void TElMenu<Base>::SetSystemFont(bool value) {
 
 template <class Base>
 void TElMenu<Base>::SetImages(TImageList* images) {
-  ExchangeWatchedList(this, this->Images(), images, AlphaForImages(), [this](TObject*) { Redraw(); });
+  WatchInstead(this->Images(), images, this, [this](TObject*) { Redraw(); });
   Base::SetImages(images);
   Redraw();
 }
 
 template <class Base>
 void TElMenu<Base>::SetAlphaForImages(TImageList* masks) {
-  ExchangeWatchedList(this, AlphaForImages(), masks, this->Images(), [this](TObject*) { Redraw(); });
+  WatchInstead(AlphaForImages(), masks, this, [this](TObject*) { Redraw(); });
   settings_.AlphaForImages = masks;
   Redraw();
 }
@@ -163,7 +163,7 @@ bool TElMenu<Base>::DispatchCommand(int command) {
   return answer;
 }
 
-// A click may build anew what is below the item, so the way is looked up again behind each.
+// A click may build anew what is below the item, so the way is looked up again after each one.
 template <class Base>
 bool TElMenu<Base>::IsShortCut(int key, TShiftState shift) {
   const TShortCut pressed = ShortCut(key, shift);

@@ -479,6 +479,36 @@ TEST_F(ThemedMenus, Sizes) {
   EXPECT_TRUE(log.starts_with("TElPopupMenu"));
 }
 
+TEST_F(ThemedMenus, MarksStandAtTheirEndOfTheEntry) {
+  SetTextMeasurer(nullptr);
+  const struct {
+    std::function<void(TElMenuItem&)> Set;
+    bool AtTheEnd;
+  } marks[] = {{[](auto& item) { item.SetChecked(true); }, false},
+               {[](auto& item) { item.SetRadioItem(true), item.SetChecked(true); }, false},
+               {[](auto& item) { item.SetShortCut(TextToShortCut("F2")); }, true},
+               {[](auto& item) { item.Add(u"below"); }, true}};
+  const auto drawn = [](TElMenuItem& item) {
+    TBitmap picture(200, 24, pf24bit);
+    item.DrawEntry(*picture.Canvas(), {0, 0, 200, 24}, mesNormal);
+    return picture;
+  };
+  for (const TDrawStyle style : {tdsNormal, tdsOfficeXP, tdsWindowsXP})
+    for (const bool from_right : {false, true})
+      for (const auto& mark : marks) {
+        popup->SetDrawStyle(style), popup->SetRightToLeft(from_right);
+        TElMenuItem& item = Add(u"");
+        const TBitmap plain = drawn(item);
+        mark.Set(item);
+        const TBitmap marked = drawn(item);
+        const TRect left{0, 0, 70, 24}, right{130, 0, 200, 24}, middle{70, 0, 130, 24};
+        const bool at_right = mark.AtTheEnd != from_right;
+        EXPECT_GT(Differences(marked.Part(at_right ? right : left), plain.Part(at_right ? right : left)), 5);
+        EXPECT_EQ(Differences(marked.Part(at_right ? left : right), plain.Part(at_right ? left : right)), 0);
+        EXPECT_EQ(Differences(marked.Part(middle), plain.Part(middle)), 0);
+      }
+}
+
 TEST_F(ThemedMenus, Looks) {
   TElMenuItem& item = Add(u"Abc");
   const std::tuple<TDrawStyle, TColor, TColor> faces[] = {

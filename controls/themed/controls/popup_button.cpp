@@ -78,13 +78,13 @@ TCustomElPopupButton::TCustomElPopupButton(TComponent* owner) : inherited(owner)
   SetBounds(0, 0, 75, 25);
   background_.OnChange = down_background_.OnChange = [this](TObject*) { Invalidate(); };
   glyph_.OnChange = [this](TObject*) {
-    if (!UseImageList() || !Images()) Invalidate();  // the lists are exchanged while it is painted
+    if (!UseImageList() || !Images()) Invalidate();  // PaintContent exchanges the lists
   };
 }
 
 void TCustomElPopupButton::WndProc(TMessage& message) {
   if (message.Kind == CancelPullDownMenu) return LetGo(), Hover(ptNone);
-  if (message.Kind == TMessage::SystemColorsChanged) glyph_.Invalidate();  // the disabled look is made of them
+  if (message.Kind == TMessage::SystemColorsChanged) glyph_.Invalidate();  // the disabled look has their colours
   inherited::WndProc(message);
 }
 
@@ -129,7 +129,7 @@ void TCustomElPopupButton::SetUseImageList(bool value) {
 
 void TCustomElPopupButton::SetImages(TImageList* list) {
   if (!list != !Images() && !described_use_) SetUseImageList(list);
-  WatchImages(lists_, PlainList, list);
+  SetList(lists_[PlainList], list);
 }
 
 void TCustomElPopupButton::SetPullDownMenu(TPopupMenu* menu) {
@@ -300,7 +300,7 @@ void TCustomElPopupButton::MouseDown(TMouseButton button, TShiftState shift, int
     LetGo();
     throw;
   }
-  if (Capture() != this) LetGo();  // a dialog has had the release
+  if (Capture() != this) LetGo();  // a handler has opened a dialog, so the release will not come here
 }
 
 void TCustomElPopupButton::MouseMove(TShiftState shift, int x, int y) {
@@ -311,7 +311,7 @@ void TCustomElPopupButton::MouseMove(TShiftState shift, int x, int y) {
 }
 
 void TCustomElPopupButton::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  if (!CanFocus()) LetGo();  // greyed or hidden since, or what it stands on
+  if (!CanFocus()) LetGo();  // the button, or what it stands on, was greyed or hidden meanwhile
   const TPart pressed = button == mbLeft ? std::exchange(tracking_, ptNone) : ptNone, released = PartToPress(x, y);
   if (pressed != ptNone && LinkAt({x, y})) return Change(held_, ptNone), void(ClickLink());
   inherited::MouseUp(button, shift, x, y);

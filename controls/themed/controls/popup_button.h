@@ -71,19 +71,19 @@ class TCustomElPopupButton : public TWithHTML<TElButtonControl> {
   TImageList* Images() const { return lists_[PlainList].Get(); }
   void SetImages(TImageList* list);
   TImageList* HotImages() const { return lists_[HotList].Get(); }
-  void SetHotImages(TImageList* list) { WatchImages(lists_, HotList, list); }
+  void SetHotImages(TImageList* list) { SetList(lists_[HotList], list); }
   TImageList* DownImages() const { return lists_[DownList].Get(); }
-  void SetDownImages(TImageList* list) { WatchImages(lists_, DownList, list); }
+  void SetDownImages(TImageList* list) { SetList(lists_[DownList], list); }
   TImageList* DisabledImages() const { return lists_[DisabledList].Get(); }
-  void SetDisabledImages(TImageList* list) { WatchImages(lists_, DisabledList, list); }
+  void SetDisabledImages(TImageList* list) { SetList(lists_[DisabledList], list); }
   TImageList* AlphaForImages() const { return lists_[FirstMask + PlainList].Get(); }
-  void SetAlphaForImages(TImageList* list) { WatchImages(lists_, FirstMask + PlainList, list); }
+  void SetAlphaForImages(TImageList* list) { SetList(lists_[FirstMask + PlainList], list); }
   TImageList* AlphaForHotImages() const { return lists_[FirstMask + HotList].Get(); }
-  void SetAlphaForHotImages(TImageList* list) { WatchImages(lists_, FirstMask + HotList, list); }
+  void SetAlphaForHotImages(TImageList* list) { SetList(lists_[FirstMask + HotList], list); }
   TImageList* AlphaForDownImages() const { return lists_[FirstMask + DownList].Get(); }
-  void SetAlphaForDownImages(TImageList* list) { WatchImages(lists_, FirstMask + DownList, list); }
+  void SetAlphaForDownImages(TImageList* list) { SetList(lists_[FirstMask + DownList], list); }
   TImageList* AlphaForDisabledImages() const { return lists_[FirstMask + DisabledList].Get(); }
-  void SetAlphaForDisabledImages(TImageList* list) { WatchImages(lists_, FirstMask + DisabledList, list); }
+  void SetAlphaForDisabledImages(TImageList* list) { SetList(lists_[FirstMask + DisabledList], list); }
 
   // --- Layout --------------------------------------------------------------------------------------------------------
   TButtonLayout Layout() const { return face_.Layout; }

@@ -50,27 +50,20 @@ bool IsOneOf(std::string_view name, const auto& names) {
   return std::ranges::any_of(names, [&](std::string_view known) { return SameText(name, known); });
 }
 
-// What published properties call their types.
-const std::vector<std::string_view>& KnownTypes() {
-  static const std::vector<std::string_view> names = [] {
-    std::vector<std::string_view> all;
-    for (const TClass* type : RegisteredClasses())
-      for (const TProperty* property : type->Properties()) all.push_back(property->Type->Name);
-    std::ranges::sort(all);
-    all.erase(std::unique(all.begin(), all.end()), all.end());
-    return all;
-  }();
-  return names;
+bool IsTypeOfSomeProperty(std::string_view name) {
+  const auto has_it = [&](const TProperty* property) { return SameText(name, property->Type->Name); };
+  return std::ranges::any_of(RegisteredClasses(),
+                             [&](const TClass* type) { return std::ranges::any_of(type->Properties(), has_it); });
 }
 
-// Texts have one type here, and so have numbers. A number may be called whatever no other type is: TBorderWidth,
-// TImageIndex, Longint.
+// All texts have one type here, and so have all numbers, but a style may have other names for them. A number can be
+// called whatever is neither a text nor another type: TBorderWidth, TImageIndex, Longint.
 bool IsNamed(const TPropertyType& type, std::string_view name) {
   constexpr std::string_view texts[] = {"String",    "AnsiString", "WideString",  "TCaption",    "TFontName",
                                         "TFileName", "TElFString", "THintString", "TElSoundName"};
   if (SameText(name, type.Name)) return true;
   if (HoldsText(type)) return IsOneOf(name, texts);
-  return type.Name == "Integer" && !IsOneOf(name, texts) && !IsOneOf(name, KnownTypes());
+  return type.Name == "Integer" && !IsOneOf(name, texts) && !IsTypeOfSomeProperty(name);
 }
 
 void SetValue(TObject& target, const TProperty& property, const TElIniValue& value) {
@@ -188,7 +181,7 @@ struct TInMode {
 
 }  // namespace
 
-// In binary: the text form cannot say every caption.
+// In the binary form, since the text form loses line breaks and what stands behind a semicolon.
 std::string TElStyleManager::Saved() const {
   const TInMode binary(store_, true);
   TMemoryStream stream;

@@ -8,6 +8,7 @@
 #include "controls/themed/styles/emulation.h"
 #include "controls/themed/styles/system_colors.h"
 #include "controls/themed/styles/theme_model.h"
+#include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
 #include "platform/ui/shell.h"
 
@@ -124,7 +125,7 @@ void BroadcastChange() {
 }
 
 bool following = false, StoppingFollow = false;
-TThemeManager* followed = nullptr;  // made here, and nobody else's to release
+TThemeManager* followed = nullptr;  // the one that FollowSystemTheme made; nobody else releases it
 
 }  // namespace
 
@@ -163,7 +164,7 @@ void DeactivateTheme() {
   UnhookSystemColors();
   RestoreThemeFunctions();
   DeactivateThemeManager();
-  BroadcastChange();  // the controls close handles that the library would not know
+  BroadcastChange();  // the controls close their handles, which only the emulation knows
   RestoreCloseThemeData();
   if (IsWinXPOrLater && !StoppingFollow) FollowSystemTheme();
 }
@@ -185,12 +186,9 @@ void FollowSystemTheme() {
 }
 
 void StopFollowingSystemTheme() {
-  TThemeManager* const manager = ActiveThemeManager();
-  if (!following || !manager) return;
-  StoppingFollow = true;
-  DeactivateTheme();
-  ReleaseThemeManager(manager);
-  following = StoppingFollow = false;
+  if (!std::exchange(following, false)) return;
+  const TMeanwhile stopping(StoppingFollow, true);
+  ReleaseThemeManager(followed);
 }
 
 namespace {
@@ -219,9 +217,8 @@ TElThemeWatcher::~TElThemeWatcher() {
 void TElThemeWatcher::ThemeChanged() {
   if (following) {
     StopFollowingSystemTheme();
-    following = false;  // where its last style could not be activated, or was put away, nothing was to be stopped
     FollowSystemTheme();
-    following = true;
+    following = true;  // also where the new style cannot be had: the one after it is tried again
   }
   BroadcastChange();
 }

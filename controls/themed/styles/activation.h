@@ -22,7 +22,8 @@ TThemeManager* NewThemeManager(const std::string& file_name);  // null when the 
 HRESULT ReleaseThemeManager(TThemeManager* manager);           // frees it; the active one is deactivated first
 TThemeManager* ActiveThemeManager();
 
-// No scheme is the style's first. Another manager that was active is released. After a failure all is as it was.
+// An empty scheme is the style's first one. Another manager that was active is released. After a failure all is as it
+// was.
 HRESULT ActivateTheme(TThemeManager* manager, std::u16string_view scheme);
 
 // Back to the theme library's style, or without one to the classic look. The manager stays alive.

@@ -164,6 +164,8 @@ TEST_F(Activation, FollowsTheStyleThatALibraryNames) {
     EXPECT_TRUE(!FollowingSystemTheme() && !ActiveThemeManager());
     WriteFile(style->File(), whole), watcher.ThemeChanged();
     EXPECT_EQ(ColorToRGB(clBtnFace), TTestStyle::PineFace);
+    DeactivateTheme(), StopFollowingSystemTheme(), watcher.ThemeChanged();
+    EXPECT_FALSE(FollowingSystemTheme()) << "also when its style had been put away";
   }
 
   desktop->Deactivate();

@@ -18,7 +18,7 @@ const TThemeFunctions& EmulatedFunctions();
 TThemeManager* CreateThemeManager(const std::string& file_name);  // null when the file is no visual style
 HRESULT FreeThemeManager(TThemeManager* manager);                 // the active one is deactivated first
 
-// No scheme is the style's first. The manager that was active is deactivated, unless this one fails.
+// An empty scheme is the style's first one. The manager that was active is deactivated, unless this one fails.
 HRESULT ActivateThemeManager(TThemeManager* manager, std::u16string_view scheme);
 void DeactivateThemeManager();
 TThemeManager* GetActiveThemeManager();
