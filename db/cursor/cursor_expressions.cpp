@@ -76,10 +76,7 @@ TExpTokenPtr TDataCursor::PrepareFilter(std::string_view text, const TRecordFilt
   check.TableName = table_name_;
   check.Context = FilterContext;
   check.ResolveColumn = [this](TExpToken& column) { return ResolveColumn(column); };
-  check.WrapBooleans = check.ResolveStrings = true;
-  CheckExpressionTypes(*tree, check);
-  if (tree->DataType != eftBoolean)
-    Raise(ENGINE_INVALIDFILTER, {}, {}, "filter expression must be a boolean expression");
+  CheckCondition(*tree, std::move(check));
   NormalizeFilter(*tree);
   return PrepareExpression(*tree, ExpressionContext(),
                            {.NoPartialCompare = options.NoPartialCompare, .CaseInsensitive = options.CaseInsensitive});

@@ -68,9 +68,8 @@ void TDataCursor::SetFieldDefs(std::span<const TFieldDesc> definitions) {
 
 void TDataCursor::SetFieldOrigins() {
   for (TFieldDesc& field : fields_) {
-    field.OriginName = (table_name_ + "." + field.Name).substr(0, 100);
     field.OriginNumber = field.Number;
-    field.OriginDatabase = GetDatabaseName().substr(0, 100);
+    field.SetOrigin(GetDatabaseName(), table_name_, field.Name);
   }
 }
 

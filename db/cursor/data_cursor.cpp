@@ -108,13 +108,8 @@ void TDataCursor::LoadTableFieldDefs() {
   fields_.clear();
   for (int i = 1; i <= GetTableFieldCount(); ++i) {
     TFieldDesc& field = fields_.emplace_back(GetTableFieldDesc(i));
-    if (query_result_ && !query_source_) {
-      field.OriginNumber = field.Number;
-      continue;
-    }
-    field.OriginName = (table_name_ + "." + field.Name).substr(0, 100);
     field.OriginNumber = field.Number;
-    field.OriginDatabase = GetDatabaseName().substr(0, 100);
+    if (!query_result_ || query_source_) field.SetOrigin(GetDatabaseName(), table_name_, field.Name);
   }
   SetFieldFlags();
   record_size_ = layout_.Data->RecordSize;

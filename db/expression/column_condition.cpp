@@ -3,8 +3,6 @@
 #include "db/values/collation.h"
 #include "db/values/text_helpers.h"
 
-namespace {}  // namespace
-
 std::optional<TColumnCondition> TColumnCondition::Of(const TExpToken& condition, const TFieldDesc& field,
                                                      const TExpressionContext& context) {
   const bool partial = condition.Kind == etPartial;
@@ -72,26 +70,8 @@ void TColumnCondition::SetRange(std::int64_t value) {
   inverted_ = op == opNotEqual || op == opLess || op == opGreater;
 }
 
-bool TColumnCondition::HoldsForFloat(double value) const {
-  switch (condition_->Operator) {
-    case opEqual: return value == float_;
-    case opNotEqual: return value != float_;
-    case opGreater: return value > float_;
-    case opLess: return value < float_;
-    case opGreaterEqual: return value >= float_;
-    default: return value <= float_;
-  }
-}
-
 bool TColumnCondition::HoldsForText(const std::uint8_t* value) const {
-  const int order = CompareLocaleStrings(language_id_, sort_id_, StoredText(value, room_), condition_->CaseInsensitive,
-                                         condition_->CompareLength, text_);
-  switch (condition_->Operator) {
-    case opEqual: return order == 0;
-    case opNotEqual: return order != 0;
-    case opGreater: return order > 0;
-    case opLess: return order < 0;
-    case opGreaterEqual: return order >= 0;
-    default: return order <= 0;
-  }
+  return ComparisonHolds(condition_->Operator,
+                         CompareLocaleStrings(language_id_, sort_id_, StoredText(value, room_),
+                                              condition_->CaseInsensitive, condition_->CompareLength, text_) <=> 0);
 }

@@ -32,7 +32,7 @@ class TColumnCondition {
       case ckWord: return InRange(Load<std::uint16_t>(value));
       case ckInt32: return InRange(Load<std::int32_t>(value));
       case ckInt64: return InRange(Load<std::int64_t>(value));
-      case ckFloat: return HoldsForFloat(Load<double>(value));
+      case ckFloat: return ComparisonHolds(condition_->Operator, Load<double>(value) <=> float_);
       case ckSameText: return IsSameText(value) != inverted_;
       default: return HoldsForText(value);
     }
@@ -44,7 +44,6 @@ class TColumnCondition {
   TColumnCondition(const TExpToken& condition, const TFieldDesc& field, const TExpressionContext& context);
   void SetRange(std::int64_t value);
   bool InRange(std::int64_t value) const { return (value >= low_ && value <= high_) != inverted_; }
-  bool HoldsForFloat(double value) const;
   bool IsSameText(const std::uint8_t* value) const {
     return std::memcmp(value, text_.data(), text_.size()) == 0 && (text_.size() == room_ || value[text_.size()] == 0);
   }

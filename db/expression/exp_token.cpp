@@ -46,6 +46,13 @@ int StoreExpValue(const TExpValue& value, void* stored) {
   }
 }
 
+int FillValueBuffer(const TExpValue& value, TValueBuffer& stored) {
+  stored.fill(0);
+  if (const int size = StoreExpValue(value, stored.data())) return size;
+  const std::size_t size = value.Text.copy(reinterpret_cast<char*>(stored.data()), MaxFieldSize);
+  return static_cast<int>(size) + value.IsText();
+}
+
 TExpValue NullExpValue(EngineFieldType type, EngineFieldSubType subtype, int scale) {
   return {.Type = type, .SubType = subtype, .Scale = static_cast<std::uint8_t>(scale), .IsNull = true};
 }
@@ -56,16 +63,7 @@ TExpToken::~TExpToken() {
 }
 
 void TExpToken::Assign(const TExpToken& source) {
-  Kind = source.Kind, Operator = source.Operator, Text = source.Text;
-  ColumnName = source.ColumnName, TableName = source.TableName, FieldNo = source.FieldNo;
-  SourceTable = source.SourceTable, SubQuery = source.SubQuery;
-  DataType = source.DataType, SubType = source.SubType, DataSize = source.DataSize, Scale = source.Scale;
-  IsNull = source.IsNull, IsParam = source.IsParam;
-  CompareLength = source.CompareLength, CaseInsensitive = source.CaseInsensitive;
-  WasConstant = source.WasConstant, SavedType = source.SavedType, SavedSubType = source.SavedSubType;
-  SavedSize = source.SavedSize, SavedScale = source.SavedScale;
-  OptimizeLevel = source.OptimizeLevel, OverThreshold = source.OverThreshold;
-  KeyCount = source.KeyCount, KeyCost = source.KeyCost;
+  static_cast<TExpTokenFields&>(*this) = source;
   data_ = source.data_, height_ = source.height_;
 }
 
@@ -86,8 +84,7 @@ void TExpToken::LinkChildren() {
     node->Parent = this;
     height_ = std::max(height_, node->height_ + step);
   };
-  const bool chain = Kind == etBinary && (Operator == opAnd || Operator == opOr);
-  link(Left.get(), chain ? 0 : 1);
+  link(Left.get(), Kind == etBinary && IsConnective(Operator) ? 0 : 1);
   link(Right.get(), 1);
   for (const TExpTokenPtr& node : Args) link(node.get(), 1);
 }

@@ -92,6 +92,7 @@ enum TExpOperator : std::uint8_t {
 
 constexpr bool IsEquality(TExpOperator op) { return op == opEqual || op == opNotEqual; }
 constexpr bool IsComparison(TExpOperator op) { return op >= opEqual && op <= opLessEqual; }
+constexpr bool IsConnective(TExpOperator op) { return op == opAnd || op == opOr; }
 constexpr bool IsAggregate(TExpOperator op) { return op >= opSum && op <= opAvg; }
 constexpr bool IsExtract(TExpOperator op) { return op >= opExtractYear && op <= opExtractSecond; }
 
@@ -107,7 +108,7 @@ struct TExpValue {
   double Float = 0;            // floats and timestamps; what a BCD value has beside that, in parts of one
   std::string_view Text = {};  // the characters of texts, the bytes of BLOBs and bytes; not owned
 
-  bool IsText() const { return Type == eftString || (Type == eftBlob && SubType == estMemo); }
+  bool IsText() const { return IsTextType(Type, SubType); }
   bool AsBoolean() const { return Integer != 0; }
 };
 
@@ -117,6 +118,10 @@ TExpValue LoadExpValue(EngineFieldType type, EngineFieldSubType subtype, int sca
 
 // Writes a value of a fixed size, at most 34 bytes; answers how many. Texts and bytes write nothing.
 int StoreExpValue(const TExpValue& value, void* stored);
+
+// The same for a value of any type, with zeros behind it. A text longer than a field can be is cut.
+int FillValueBuffer(const TExpValue& value, TValueBuffer& stored);
+
 TExpValue NullExpValue(EngineFieldType type, EngineFieldSubType subtype = estNone, int scale = 0);
 
 // What a column is read from, and whose last auto-increment value LASTAUTOINC gives: a cursor, or a table of a query.
@@ -147,13 +152,8 @@ using TExpTokenPtr = std::unique_ptr<TExpToken>;
 
 constexpr int MaxExpressionHeight = 1000;
 
-// A node: syntax, type and value in one. It owns the nodes below it.
-//
-// A chain of ANDs and ORs hangs from Left, and may be many thousands deep. Whoever walks a tree follows Left in a loop
-// and calls himself for Right and Args, which never lie deeper than MaxExpressionHeight. Whoever reorders a chain
-// leaves it so.
-class TExpToken {
- public:
+// What a node says, without its value and its place in a tree.
+struct TExpTokenFields {
   TExpTokenKind Kind = etNone;
   TExpOperator Operator = opNone;
   std::string Text;  // as written, for messages; of a column its name, or table.name
@@ -174,7 +174,7 @@ class TExpToken {
   int CompareLength = 0;
   bool CaseInsensitive = false;
 
-  // The type check took a text in quotes for the name of a column. It was this before.
+  // The type check took a text in quotes for the name of a column. The others are the type and size of that text.
   bool WasConstant = false;
   EngineFieldType SavedType = eftNone;
   EngineFieldSubType SavedSubType = estNone;
@@ -185,7 +185,15 @@ class TExpToken {
   std::uint8_t OptimizeLevel = 0;  // 0 no index serves it, 1 part of it, 2 all of it
   bool OverThreshold = false;
   int KeyCount = -1, KeyCost = -1;  // estimates; -1: unknown
+};
 
+// A node: syntax, type and value in one. It owns the nodes below it.
+//
+// A chain of ANDs and ORs hangs from Left, and may be many thousands deep. A function that walks through a tree follows
+// Left in a loop and calls itself only for Right and Args, which never lie deeper than MaxExpressionHeight. One that
+// reorders a chain leaves it hanging from Left.
+class TExpToken : public TExpTokenFields {
+ public:
   TExpToken* Parent = nullptr;
   TExpTokenPtr Left, Right;
   TExpTokenPtr Third;  // only for the oldest servers (expression_transfer.h)
@@ -196,7 +204,7 @@ class TExpToken {
   TExpToken(const TExpToken&) = delete;
   TExpToken& operator=(const TExpToken&) = delete;
 
-  // Every field of `source` but Parent and the nodes below it.
+  // Fields, value and Height of `source`, without the nodes around it.
   void Assign(const TExpToken& source);
 
   // Null when there is none. SetArgument fills up with nulls.

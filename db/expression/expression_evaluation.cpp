@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <compare>
 #include <cstring>
 
 #include "db/expression/expression_types.h"
@@ -27,18 +26,6 @@ TExpValue Int32(std::int64_t value) { return {.Type = eftInt32, .Integer = stati
 }
 
 // --- Comparisons -------------------------------------------------------------------------------------------
-
-bool Holds(TExpOperator op, std::partial_ordering order) {
-  switch (op) {
-    case opEqual: return order == 0;
-    case opNotEqual: return order != 0;
-    case opGreater: return order > 0;
-    case opLess: return order < 0;
-    case opGreaterEqual: return order >= 0;
-    case opLessEqual: return order <= 0;
-    default: return false;
-  }
-}
 
 // Compares exact values: a large int64 has no double of its own.
 std::partial_ordering CompareWithFloat(std::int64_t integer, double value) {
@@ -92,13 +79,6 @@ bool CompareNulls(TExpOperator op, const TExpValue& a, const TExpValue& b) {
   return both && a.Type != eftNone && b.Type != eftNone && (op == opGreaterEqual || op == opLessEqual);
 }
 
-bool CompareValues(TExpOperator op, const TExpValue& a, const TExpValue& b, const TExpressionContext& context) {
-  const bool texts = a.IsText() && b.IsText();
-  if ((a.IsNull || b.IsNull) && (!texts || IsEquality(op))) return CompareNulls(op, a, b);
-  if (!texts) return Holds(op, CompareNumbers(a, b));
-  return Holds(op, CompareLocaleStrings(context.LanguageID, context.SortID, a.Text, false, 0, b.Text) <=> 0);
-}
-
 // --- Evaluation --------------------------------------------------------------------------------------------
 
 class TEvaluation {
@@ -111,7 +91,7 @@ class TEvaluation {
  private:
   TExpValue Argument(const TExpToken& node, std::size_t index) { return Evaluate(*node.Args[index]); }
   bool Compare(TExpOperator op, const TExpValue& a, const TExpValue& b) const {
-    return CompareValues(op, a, b, context_);
+    return CompareExpValues(op, a, b, context_);
   }
 
   TExpValue EvaluateColumn(const TExpToken& node);
@@ -149,7 +129,7 @@ TExpValue TEvaluation::Evaluate(const TExpToken& node) {
     case etFunction: return EvaluateFunction(node);
     case etPredicate: return Boolean(EvaluatePredicate(node));
     case etBinary: {
-      if (node.Operator == opAnd || node.Operator == opOr) return EvaluateCondition(node);
+      if (IsConnective(node.Operator)) return EvaluateCondition(node);
       const TExpValue left = Evaluate(*node.Left), right = Evaluate(*node.Right);
       if (!IsComparison(node.Operator)) return Calculate(node.Operator, left, right);
       return Boolean(Compare(node.Operator, left, right));
@@ -165,10 +145,10 @@ TExpValue TEvaluation::EvaluateColumn(const TExpToken& node) {
 }
 
 // The right side decides alone where it can. Otherwise the value is that of the left one, which may be the next AND or
-// OR of a long chain.
+// OR of a long chain. A NULL that decides for the whole chain stays NULL; below, it is a false one.
 TExpValue TEvaluation::EvaluateCondition(const TExpToken& node) {
   const TExpToken* at = &node;
-  for (; at->Kind == etBinary && (at->Operator == opAnd || at->Operator == opOr); at = at->Left.get()) {
+  for (; at->Kind == etBinary && IsConnective(at->Operator); at = at->Left.get()) {
     TExpValue right = Evaluate(*at->Right);
     if (right.AsBoolean() != (at->Operator == opOr)) continue;
     right.Type = eftBoolean;
@@ -202,8 +182,9 @@ TExpValue TEvaluation::EvaluateUnaryOperator(const TExpToken& node) {
 bool TEvaluation::EvaluatePartialCompare(const TExpToken& node) {
   const TExpValue left = Evaluate(*node.Left), right = Evaluate(*node.Right);
   if (left.IsNull || right.IsNull || !left.IsText() || !right.IsText()) return Compare(node.Operator, left, right);
-  return Holds(node.Operator, CompareLocaleStrings(context_.LanguageID, context_.SortID, left.Text,
-                                                   node.CaseInsensitive, node.CompareLength, right.Text) <=> 0);
+  return ComparisonHolds(node.Operator,
+                         CompareLocaleStrings(context_.LanguageID, context_.SortID, left.Text, node.CaseInsensitive,
+                                              node.CompareLength, right.Text) <=> 0);
 }
 
 bool TEvaluation::EvaluatePredicate(const TExpToken& node) {
@@ -453,37 +434,35 @@ TExpValue TEvaluation::SearchText(const TExpToken& node) {
   return Int32(table ? table->TextOccurs(words.Text, text.Text) : 0);
 }
 
-// The value as the target's type has it, for functions that choose among values and for CAST.
+// The value as the target's type has it, for functions that choose among values and for CAST. What has no such form
+// becomes NULL.
 TExpValue TEvaluation::CopyValue(const TExpToken& target, const TExpValue& source) {
   const TExpValue null = NullExpValue(target.DataType, target.SubType, target.Scale);
   if (source.IsNull) return null;
   TExpValue result = null;
   result.IsNull = false;
-  const bool to_text = result.IsText();
-  const int room = target.DataType == eftBlob ? MaxFieldSize : std::max(target.DataSize - to_text, 0);
+  const bool to_text = result.IsText(), to_blob = target.DataType == eftBlob;
+  const int room = to_blob ? MaxFieldSize : std::max(target.DataSize - to_text, 0);
 
-  char stored[ValueBufferSize] = {};
-  const auto stored_size = static_cast<std::size_t>(StoreExpValue(source, stored));
-  const std::string_view bytes = stored_size ? std::string_view(stored, stored_size) : source.Text;
-  if (source.Type == eftBlob || (target.DataType == eftBlob && !(to_text && stored_size)) ||
-      (source.IsText() && to_text)) {
-    const std::string_view kept = stored_size ? Keep(bytes) : bytes;
-    result.Text = target.DataType == eftBlob ? kept : kept.substr(0, static_cast<std::size_t>(room));
+  const bool from_blob = source.Type == eftBlob, in_text = from_blob || IsSized(source.Type);
+  if (in_text && (from_blob || to_blob || (source.IsText() && to_text))) {
+    result.Text = to_blob ? source.Text : source.Text.substr(0, static_cast<std::size_t>(room));
     return result;
   }
-  if (source.Type == target.DataType && stored_size) {
-    result.Integer = source.Integer, result.Float = source.Float;
+  if (!in_text && source.Type == target.DataType) {
+    result.Integer = source.Integer, result.Float = source.Float, result.Text = source.Text;
     return target.Scale < source.Scale ? RoundedBCD(result, target.Scale) : result;
   }
 
-  TValueBuffer buffer{};
-  const std::size_t taken = std::min<std::size_t>(bytes.size(), ValueBufferSize - 1);
-  std::copy_n(bytes.begin(), taken, buffer.begin());
+  TValueBuffer value;
+  const int size = FillValueBuffer(source, value);
+  if (to_blob && !to_text) {
+    result.Text = Keep({reinterpret_cast<const char*>(value.data()), static_cast<std::size_t>(size)});
+    return result;
+  }
   const EngineFieldType type = to_text ? eftString : target.DataType;
-  if (!ConvertFieldValue(source.Type, static_cast<int>(taken) + source.IsText(), buffer, type, room + to_text,
-                         target.Scale))
-    return null;
-  const TExpValue converted = LoadExpValue(type, target.SubType, target.Scale, buffer.data(), room);
+  if (!ConvertFieldValue(source.Type, size, value, type, room + to_text, target.Scale)) return null;
+  const TExpValue converted = LoadExpValue(type, target.SubType, target.Scale, value.data(), room);
   result.Integer = converted.Integer, result.Float = converted.Float, result.Text = Keep(converted.Text);
   return result;
 }
@@ -520,5 +499,8 @@ TExpTokenPtr EvaluateExpression(const TExpToken& tree, const void* record, const
 }
 
 bool CompareExpValues(TExpOperator op, const TExpValue& a, const TExpValue& b, const TExpressionContext& context) {
-  return CompareValues(op, a, b, context);
+  const bool texts = a.IsText() && b.IsText();
+  if ((a.IsNull || b.IsNull) && (!texts || IsEquality(op))) return CompareNulls(op, a, b);
+  if (!texts) return ComparisonHolds(op, CompareNumbers(a, b));
+  return ComparisonHolds(op, CompareLocaleStrings(context.LanguageID, context.SortID, a.Text, false, 0, b.Text) <=> 0);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -55,6 +56,19 @@ class TExpressionEvaluator {
 
 // Evaluates a tree once; its value becomes a constant of its own.
 TExpTokenPtr EvaluateExpression(const TExpToken& tree, const void* record, const TExpressionContext& context);
+
+// Whether one of the six comparisons holds for values in this order. A float that is no number is in none.
+constexpr bool ComparisonHolds(TExpOperator op, std::partial_ordering order) {
+  switch (op) {
+    case opEqual: return order == 0;
+    case opNotEqual: return order != 0;
+    case opGreater: return order > 0;
+    case opLess: return order < 0;
+    case opGreaterEqual: return order >= 0;
+    case opLessEqual: return order <= 0;
+    default: return false;
+  }
+}
 
 // `a` op `b` for one of the six comparisons, in the language of the context.
 bool CompareExpValues(TExpOperator op, const TExpValue& a, const TExpValue& b, const TExpressionContext& context);

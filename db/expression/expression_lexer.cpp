@@ -96,8 +96,7 @@ std::string TExpressionParser::GetMarkedText() const {
   return RemoveLineBreaks(std::string_view(text_).substr(mark_, std::max(previous_end_, mark_) - mark_));
 }
 
-void TExpressionParser::Fail(std::string message) const {
-  message.resize(std::min<std::size_t>(message.size(), 255));
+void TExpressionParser::Fail(std::string_view message) const {
   RaiseTableError(ErrorCode, TableName, DatabaseName, {}, {}, message);
 }
 

@@ -137,15 +137,22 @@ TExpTokenPtr TExpressionParser::Finish(TExpTokenPtr node) const {
   return node;
 }
 
+TExpTokenPtr TExpressionParser::FinishBinary(TExpOperator op, std::string text, TExpTokenPtr left,
+                                             TExpTokenPtr right) const {
+  const bool calculates = op >= opAdd && op <= opDivide;
+  TExpTokenPtr node = NewNode(etBinary, op, std::move(text), calculates ? left->DataType : eftBoolean);
+  node->Left = std::move(left);
+  node->Right = std::move(right);
+  return Finish(std::move(node));
+}
+
 // --- Levels ------------------------------------------------------------------------------------------------
 
 TExpTokenPtr TExpressionParser::ParseExpression(TParseFlags flags) {
   TExpTokenPtr left = ParseAnd(flags);
   while (TokenIsKeyword("OR")) {
-    TExpTokenPtr node = NewNode(etBinary, opOr, TakeText(), eftBoolean);
-    node->Left = std::move(left);
-    node->Right = ParseAnd(flags);
-    left = Finish(std::move(node));
+    std::string text = TakeText();
+    left = FinishBinary(opOr, std::move(text), std::move(left), ParseAnd(flags));
   }
   return left;
 }
@@ -153,10 +160,8 @@ TExpTokenPtr TExpressionParser::ParseExpression(TParseFlags flags) {
 TExpTokenPtr TExpressionParser::ParseAnd(TParseFlags flags) {
   TExpTokenPtr left = ParseNot(flags);
   while (TokenIsKeyword("AND")) {
-    TExpTokenPtr node = NewNode(etBinary, opAnd, TakeText(), eftBoolean);
-    node->Left = std::move(left);
-    node->Right = ParseNot(flags);
-    left = Finish(std::move(node));
+    std::string text = TakeText();
+    left = FinishBinary(opAnd, std::move(text), std::move(left), ParseNot(flags));
   }
   return left;
 }
@@ -181,10 +186,7 @@ TExpTokenPtr TExpressionParser::ParseComparison(TParseFlags flags) {
     op = opNotEqual;
     text += ' ' + TakeText();
   }
-  TExpTokenPtr node = NewNode(etBinary, op, std::move(text), eftBoolean);
-  node->Left = std::move(left);
-  node->Right = ParseAdditive(flags);
-  return Finish(std::move(node));
+  return FinishBinary(op, std::move(text), std::move(left), ParseAdditive(flags));
 }
 
 TExpTokenPtr TExpressionParser::ParseAdditive(TParseFlags flags) {
@@ -198,10 +200,7 @@ TExpTokenPtr TExpressionParser::ParseAdditive(TParseFlags flags) {
         FailAtToken("Second concatenation symbol '|' expected after first concatentation symbol, instead found '");
       text += TakeText();
     }
-    TExpTokenPtr node = NewNode(etBinary, op, std::move(text), left->DataType);
-    node->Left = std::move(left);
-    node->Right = ParseMultiplicative(flags);
-    left = Finish(std::move(node));
+    left = FinishBinary(op, std::move(text), std::move(left), ParseMultiplicative(flags));
   }
   return left;
 }
@@ -210,10 +209,8 @@ TExpTokenPtr TExpressionParser::ParseMultiplicative(TParseFlags flags) {
   TExpTokenPtr left = ParseUnary(flags);
   while (TokenIs('*') || TokenIs('/')) {
     const TExpOperator op = TokenIs('*') ? opMultiply : opDivide;
-    TExpTokenPtr node = NewNode(etBinary, op, TakeText(), left->DataType);
-    node->Left = std::move(left);
-    node->Right = ParseUnary(flags);
-    left = Finish(std::move(node));
+    std::string text = TakeText();
+    left = FinishBinary(op, std::move(text), std::move(left), ParseUnary(flags));
   }
   return left;
 }
@@ -319,10 +316,7 @@ TExpTokenPtr TExpressionParser::ParseIsNull(TExpTokenPtr tested) {
   }
   if (!TokenIsKeyword("NULL")) FailUnexpected();
   text += ' ' + TakeText();
-  TExpTokenPtr node = NewNode(etBinary, op, std::move(text), eftBoolean);
-  node->Left = std::move(tested);
-  node->Right = NewNull("NULL");
-  return Finish(std::move(node));
+  return FinishBinary(op, std::move(text), std::move(tested), NewNull("NULL"));
 }
 
 // --- Words, columns and constants --------------------------------------------------------------------------
@@ -371,11 +365,9 @@ TExpTokenPtr TExpressionParser::ParseName(TParseFlags flags) {
 
 TExpTokenPtr TExpressionParser::ParseNumber() {
   const std::string text = GetTokenText();
-  std::int64_t integer = 0;
-  const char* end = text.data() + text.size();
   TExpValue value;
-  if (const auto read = std::from_chars(text.data(), end, integer); read.ec == std::errc() && read.ptr == end)
-    value = {.Type = integer == static_cast<std::int32_t>(integer) ? eftInt32 : eftInt64, .Integer = integer};
+  if (IsLargeIntText(text))
+    value = {.Type = IsIntegerText(text) ? eftInt32 : eftInt64, .Integer = SQLTextToInteger(text)};
   else if (IsSQLFloatText(text))
     value = {.Type = eftFloat, .Float = SQLTextToFloat(text)};
   else

@@ -94,7 +94,7 @@ class TExpressionParser {
 
   // The current token is not what the grammar wants: `expected`, the token's text, "' in " and Context.
   [[noreturn]] void FailAtToken(std::string_view expected) const;  // "... instead found '"
-  [[noreturn]] void Fail(std::string message) const;               // the whole message
+  [[noreturn]] void Fail(std::string_view message) const;          // the whole message
 
  private:
   class TNesting;
@@ -109,6 +109,7 @@ class TExpressionParser {
   [[noreturn]] void FailUnexpected() const;
   void Allow(TParseFlags flags, TParseFlags wanted, std::string_view refused) const;
   TExpTokenPtr Finish(TExpTokenPtr node) const;
+  TExpTokenPtr FinishBinary(TExpOperator op, std::string text, TExpTokenPtr left, TExpTokenPtr right) const;
 
   TExpTokenPtr ParsePredicate(TExpTokenPtr tested, TParseFlags flags);
   TExpTokenPtr ParseInList(TExpTokenPtr node, TParseFlags flags, const std::string& name);

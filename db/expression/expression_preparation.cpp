@@ -48,9 +48,9 @@ void PutMomentOnDay(TExpToken& moment, const TExpToken& date, TExpOperator compa
   const double day = std::floor(moment.Value().Float / DayMilliseconds);
   if (!(std::fabs(day) < std::numeric_limits<std::int32_t>::max())) return;
   const bool next = comparison == opLess || comparison == opGreaterEqual;
-  const bool equality = comparison == opEqual || comparison == opNotEqual;
-  moment.SetValue(
-      {.Type = eftDate, .SubType = date.SubType, .Integer = equality ? no_day : static_cast<std::int32_t>(day) + next});
+  moment.SetValue({.Type = eftDate,
+                   .SubType = date.SubType,
+                   .Integer = IsEquality(comparison) ? no_day : static_cast<std::int32_t>(day) + next});
 }
 
 TExpTokenPtr TPreparation::Prepare(const TExpToken& root) const {
@@ -94,7 +94,7 @@ TExpTokenPtr TPreparation::PrepareAs(const TExpToken& typed, const TExpToken& op
 void TPreparation::PrepareComparison(const TExpToken& node, TExpToken& copy) const {
   if (IgnoresCase(node.Left.get(), node.Right.get())) copy.CaseInsensitive = true;
   copy.Right = PrepareAs(*node.Left, *node.Right, node.Operator);
-  if (!IsTextConstant(*copy.Right) || (node.Operator != opEqual && node.Operator != opNotEqual)) return;
+  if (!IsTextConstant(*copy.Right) || !IsEquality(node.Operator)) return;
   if (!options_.CaseInsensitive && !IsPrefixPattern(copy.Right->Value().Text, '*')) return;
   copy.Kind = etPartial;
   copy.CaseInsensitive = options_.CaseInsensitive;
@@ -130,11 +130,6 @@ void TPreparation::PreparePredicate(const TExpToken& node, TExpToken& copy) cons
   CutWildcards(copy, '%');
 }
 
-std::int64_t Truncate(double value) {
-  if (std::isnan(value)) return 0;
-  return static_cast<std::int64_t>(std::clamp(value, -0x1p63, 0x1.fffffffffffffp62));
-}
-
 }  // namespace
 
 TExpTokenPtr PrepareExpression(const TExpToken& root, const TExpressionContext& context, TPrepareOptions options) {
@@ -152,36 +147,13 @@ TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constan
 }
 
 std::optional<TExpValue> ConvertNumericValue(const TExpValue& source, const TExpToken& typed) {
-  TExpValue result{.Type = typed.DataType, .SubType = typed.SubType, .Scale = typed.Scale};
-  if (source.Type == eftTimeStamp && typed.DataType == eftDate) {
-    result.Integer = SplitTimeStamp(source.Float).Day;
-    return result;
-  }
-  if (source.Type == eftDate && typed.DataType == eftTimeStamp) {
-    result.Float = static_cast<double>(source.Integer) * DayMilliseconds;
-    return result;
-  }
-  if (!IsNumberType(source.Type)) return std::nullopt;
-  const double number = source.Type == eftFloat ? source.Float
-                        : source.Type == eftBCD ? static_cast<double>(source.Integer) / 10000
-                                                : static_cast<double>(source.Integer);
-  const std::int64_t integer = source.Type == eftFloat ? Truncate(source.Float)
-                               : source.Type == eftBCD ? source.Integer / 10000
-                                                       : source.Integer;
-  switch (typed.DataType) {
-    case eftInt16: result.Integer = static_cast<std::int16_t>(integer); break;
-    case eftWord: result.Integer = static_cast<std::uint16_t>(integer); break;
-    case eftInt32: result.Integer = static_cast<std::int32_t>(integer); break;
-    case eftInt64: result.Integer = integer; break;
-    case eftFloat: result.Float = number; break;
-    case eftBCD: {
-      const std::int64_t units = Truncate(std::nearbyint(number * 10000));
-      result.Integer = RoundCurrencyTo(typed.Scale, TCurrency::OfUnits(units)).Units();
-      break;
-    }
-    default: return std::nullopt;
-  }
-  return result;
+  const auto has_day = [](EngineFieldType type) { return type == eftDate || type == eftTimeStamp; };
+  const bool numbers = IsNumberType(source.Type) && IsNumberType(typed.DataType);
+  if (!numbers && !(has_day(source.Type) && has_day(typed.DataType))) return std::nullopt;
+  TValueBuffer value;
+  const int size = FillValueBuffer(source, value), new_size = FixedDataSize(typed.DataType);
+  if (!ConvertFieldValue(source.Type, size, value, typed.DataType, new_size, typed.Scale)) return std::nullopt;
+  return LoadExpValue(typed.DataType, typed.SubType, typed.Scale, value.data(), new_size);
 }
 
 bool IsPrefixPattern(std::string_view text, char wildcard) {

@@ -23,8 +23,8 @@ TExpTokenPtr PrepareExpression(const TExpToken& root, const TExpressionContext& 
 // The value of `constant`, as `typed` has its values where there is a conversion of dates or numbers that keeps it.
 TExpTokenPtr EvaluateConstantAs(const TExpToken& typed, const TExpToken& constant, const TExpressionContext& context);
 
-// The value as `typed` has its values. Fractions are cut, and what does not fit loses its high bits. Nothing: there is
-// no such conversion.
+// A number, date or timestamp as `typed` has its values. Fractions are cut, and what does not fit loses its high bits.
+// Nothing: there is no such conversion.
 std::optional<TExpValue> ConvertNumericValue(const TExpValue& source, const TExpToken& typed);
 
 // "Smith*": letters, then nothing but wildcards.

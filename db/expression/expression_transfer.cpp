@@ -212,7 +212,7 @@ TExpTokenPtr TTreeReader::Read() {
     TExpToken& node = *open.Node;
     const int below = open.Depth + 1;
     if (std::exchange(open.Left, false)) {
-      const bool chain = node.Kind == etBinary && (node.Operator == opAnd || node.Operator == opOr);
+      const bool chain = node.Kind == etBinary && IsConnective(node.Operator);
       node.Left = ReadRecord(chain ? open.Depth : below);
     } else if (std::exchange(open.Right, false)) {
       node.Right = ReadRecord(below);

@@ -17,10 +17,8 @@ bool IsMomentType(EngineFieldType type) { return type == eftDate || type == eftT
 
 namespace {
 
-bool IsTextType(EngineFieldType type, EngineFieldSubType subtype) {
-  return type == eftString || (type == eftBlob && subtype == estMemo);
-}
 bool IsText(const TExpToken& node) { return IsTextType(node.DataType, node.SubType); }
+bool IsStringOrBlob(EngineFieldType type) { return type == eftString || type == eftBlob; }
 bool HasDay(EngineFieldType type) { return type == eftDate || type == eftTimeStamp; }
 
 bool CanCompare(bool ordered, EngineFieldType left, bool left_text, EngineFieldType right, bool right_text) {
@@ -43,12 +41,11 @@ bool CanSubtract(EngineFieldType left, EngineFieldType right) {
 
 // What accepts a NULL on its right: everything that the operator accepts on its left at all.
 bool AcceptsLeft(TExpOperator op, EngineFieldType left) {
-  const bool blob_or_text = left == eftString || left == eftBlob;
-  if (op == opAnd || op == opOr) return left == eftBoolean;
+  if (IsConnective(op)) return left == eftBoolean;
   if (op == opMultiply || op == opDivide) return IsNumberType(left);
   if (op == opSubtract) return IsNumberType(left) || IsMomentType(left);
-  if (blob_or_text || IsNumberType(left) || IsMomentType(left)) return op == opAdd || IsComparison(op);
-  return (op == opEqual || op == opNotEqual) && (left == eftBoolean || left == eftBytes);
+  if (IsStringOrBlob(left) || IsNumberType(left) || IsMomentType(left)) return op == opAdd || IsComparison(op);
+  return IsEquality(op) && (left == eftBoolean || left == eftBytes);
 }
 
 }  // namespace
@@ -72,21 +69,20 @@ bool OperandTypesCompatible(TExpOperator op, EngineFieldType left, EngineFieldSu
     case opSubtract: return CanSubtract(left, right);
     case opMultiply:
     case opDivide: return IsNumberType(right);
-    default: return CanCompare(op != opEqual && op != opNotEqual, left, left_text, right, right_text);
+    default: return CanCompare(!IsEquality(op), left, left_text, right, right_text);
   }
 }
 
 EngineFieldType BinaryResultType(TExpOperator op, EngineFieldType left, EngineFieldType right) {
-  if (IsComparison(op) || op == opAnd || op == opOr) return eftBoolean;
+  if (IsComparison(op) || IsConnective(op)) return eftBoolean;
   if (IsNumberType(left) && IsNumberType(right)) {
     if (op == opDivide && IsIntegerType(left) && IsIntegerType(right)) return eftFloat;
     for (const EngineFieldType widest : {eftFloat, eftBCD, eftInt64})
       if (left == widest || right == widest) return widest;
     return eftInt32;
   }
-  const auto is_text = [](EngineFieldType type) { return type == eftString || type == eftBlob; };
   if (op == opAdd) {
-    if (is_text(left) && is_text(right)) return left == eftBlob || right == eftBlob ? eftBlob : eftString;
+    if (IsStringOrBlob(left) && IsStringOrBlob(right)) return left == eftBlob || right == eftBlob ? eftBlob : eftString;
     if (IsMomentType(left) && IsIntegerType(right)) return left;
     if (IsIntegerType(left) && IsMomentType(right)) return right;
   } else if (op == opSubtract && IsMomentType(left)) {
@@ -155,10 +151,9 @@ void SetTextTypeOf(TExpToken& node, const TExpToken& source) {
 
 void SetBinaryResultType(TExpToken& node) {
   const TExpToken &left = *node.Left, &right = *node.Right;
-  const auto is_text = [](const TExpToken& side) { return side.DataType == eftString || side.DataType == eftBlob; };
   node.DataType = BinaryResultType(node.Operator, left.DataType, right.DataType);
   node.SubType = BinaryResultSubType(node.Operator, left.DataType, left.SubType, right.SubType, right.DataType);
-  if (node.Operator == opAdd && is_text(left) && is_text(right)) {
+  if (node.Operator == opAdd && IsStringOrBlob(left.DataType) && IsStringOrBlob(right.DataType)) {
     node.DataSize = left.DataSize + right.DataSize - 1;
     node.Scale = 0;
   } else if (const int size = FixedDataSize(node.DataType)) {
@@ -184,17 +179,6 @@ void MakeBooleanCompare(TExpToken& node) {
   SetFixedType(node, eftBoolean);
   node.Left = std::move(operand), node.Right = std::move(yes);
   node.LinkChildren();
-}
-
-bool ConvertToMoment(TExpToken& text, EngineFieldType type) {
-  if (text.IsParam && text.IsNull) {
-    text.SetValue(NullExpValue(type));
-    return true;
-  }
-  std::uint8_t stored[8] = {};
-  if (!TextToDateTimeValue(text.AsText(), type, stored)) return false;
-  text.SetValue(LoadExpValue(type, estNone, 0, stored, sizeof stored));
-  return true;
 }
 
 bool IsIntegerConstant(const TExpToken& node) {
@@ -229,11 +213,6 @@ const char* KindWord(const TExpToken& node) {
 
 std::string Quoted(const std::string& text) { return "'" + text + "'"; }
 
-std::string UpperCaseText(std::string text) {
-  for (char& c : text) c = UpperCase(c);
-  return text;
-}
-
 // Whether a text in quotes stands where a column does: alone, or compared with what reads no column itself.
 bool MayNameColumn(const TExpToken& text) {
   const TExpToken* const above = text.Parent;
@@ -256,9 +235,9 @@ class TTypeChecker {
 
   void Check(TExpToken& node, TExpToken* parent);
   void CheckTypeArguments(TExpToken& node);
+  [[noreturn]] void Fail(std::string_view message) const;
 
  private:
-  [[noreturn]] void Fail(std::string message) const;
   void Require(bool holds, const std::string& message) const {
     if (!holds) Fail(message + check_.Context);
   }
@@ -284,8 +263,7 @@ class TTypeChecker {
   const TExpressionCheck& check_;
 };
 
-void TTypeChecker::Fail(std::string message) const {
-  message.resize(std::min<std::size_t>(message.size(), 255));
+void TTypeChecker::Fail(std::string_view message) const {
   RaiseTableError(check_.ErrorCode, check_.TableName, check_.DatabaseName, {}, {}, message);
 }
 
@@ -378,7 +356,7 @@ void TTypeChecker::CheckSubSelect(TExpToken& node) {
 void TTypeChecker::WrapBoolean(TExpToken& node) {
   if (!check_.WrapBooleans || node.DataType != eftBoolean) return;
   const TExpOperator above = node.Parent ? node.Parent->Operator : opNot;
-  if (above == opNot || above == opAnd || above == opOr) MakeBooleanCompare(node);
+  if (above == opNot || IsConnective(above)) MakeBooleanCompare(node);
 }
 
 // --- Functions ---------------------------------------------------------------------------------------------
@@ -387,7 +365,7 @@ void TTypeChecker::CheckAggregate(TExpToken& node, const TExpToken& argument) {
   if (node.Operator == opCount) return SetFixedType(node, eftInt32);
   const bool sum = node.Operator == opSum || node.Operator == opRunSum;
   Require(IsNumberType(argument.DataType) || (!sum && IsMomentType(argument.DataType)),
-          UpperCaseText(node.Text) + " aggregate function must contain a numeric" +
+          UpperCase(node.Text) + " aggregate function must contain a numeric" +
               (sum ? " expression in " : ", date, time, or timestamp expression in "));
   SetTypeOf(node, argument);
   if (node.Operator == opAvg) {
@@ -579,7 +557,7 @@ void TTypeChecker::CheckValueListArguments(TExpToken& node, const std::string& n
 void TTypeChecker::CheckTypeArguments(TExpToken& node) {
   const TExpToken *value = node.GetArgument(0), *first = node.GetArgument(1), *second = node.GetArgument(2);
   const int fixed = FixedDataSize(node.DataType);
-  if (node.DataType == eftString || node.DataType == eftBytes || node.DataType == eftVarBytes) {
+  if (IsSized(node.DataType)) {
     const int zero = node.DataType == eftString;
     node.DataSize = value ? value->DataSize : 10;
     if (first) {
@@ -655,6 +633,24 @@ void TTypeChecker::CheckPredicate(TExpToken& node) {
 }  // namespace
 
 void CheckExpressionTypes(TExpToken& root, const TExpressionCheck& check) { TTypeChecker(check).Check(root, nullptr); }
+
+void CheckCondition(TExpToken& root, TExpressionCheck check) {
+  check.WrapBooleans = check.ResolveStrings = true;
+  TTypeChecker checker(check);
+  checker.Check(root, nullptr);
+  if (root.DataType != eftBoolean) checker.Fail(check.Context + " must be a boolean expression");
+}
+
+bool ConvertToMoment(TExpToken& text, EngineFieldType type) {
+  if (text.IsParam && text.IsNull) {
+    text.SetValue(NullExpValue(type));
+    return true;
+  }
+  std::uint8_t stored[8] = {};
+  if (!TextToDateTimeValue(text.AsText(), type, stored)) return false;
+  text.SetValue(LoadExpValue(type, estNone, 0, stored, sizeof stored));
+  return true;
+}
 
 void CheckTypeArguments(TExpToken& type, const TExpressionCheck& check) {
   TTypeChecker(check).CheckTypeArguments(type);

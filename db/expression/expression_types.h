@@ -36,6 +36,12 @@ struct TExpressionCheck {
 // say. After an error the tree is half done and good for nothing but to be freed.
 void CheckExpressionTypes(TExpToken& root, const TExpressionCheck& check);
 
+// The same for a condition: it must be boolean, and both flags are set.
+void CheckCondition(TExpToken& root, TExpressionCheck check);
+
+// Makes a constant text a date, time or timestamp. False: it is none.
+bool ConvertToMoment(TExpToken& text, EngineFieldType type);
+
 // Size and scale of a data type with its arguments (of CAST, or of a column to be created).
 void CheckTypeArguments(TExpToken& type, const TExpressionCheck& check);
 

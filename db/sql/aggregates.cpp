@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <cstring>
+#include <utility>
 
 #include "db/cursor/local_cursor.h"
 #include "db/expression/expression_types.h"
@@ -39,14 +39,9 @@ bool TDataQuery::BindResultColumn(TExpToken& column) {
 }
 
 void TDataQuery::CheckHavingCondition() {
-  TExpressionCheck check;
-  check.ErrorCode = ENGINE_SQLPARSE;
-  check.Context = "HAVING clause";
+  TExpressionCheck check = CheckIn("HAVING clause");
   check.ResolveColumn = [this](TExpToken& column) { return BindResultColumn(column); };
-  check.AddFunctionTable = [this](const std::string& table) { return AddFunctionTable(table); };
-  check.WrapBooleans = check.ResolveStrings = true;
-  CheckExpressionTypes(*HavingCondition, check);
-  if (HavingCondition->DataType != eftBoolean) RaiseSQLError("HAVING clause must be a boolean expression");
+  CheckCondition(*HavingCondition, std::move(check));
 }
 
 void TDataQuery::ReplaceHavingAggregates() {

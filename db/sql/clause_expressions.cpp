@@ -12,7 +12,7 @@ namespace {
 TExpTokenPtr ParseClause(TExpressionParser& parser, std::string_view clause, std::string_view empty,
                          TExpTokenPtr (TExpressionParser::*level)(TParseFlags), TParseFlags flags) {
   const TClause words(parser, clause);
-  if (parser.TokenIs(lkEnd) || parser.TokenIs(';')) parser.Fail(std::string(empty));
+  if (parser.TokenIs(lkEnd) || parser.TokenIs(';')) parser.Fail(empty);
   parser.MarkExpressionStart();
   return (parser.*level)(flags);
 }
@@ -45,7 +45,7 @@ std::string ParseTextClause(TExpressionParser& parser, std::string_view clause, 
   const TExpTokenPtr tree = ParseClause(parser, clause, empty, &TExpressionParser::ParseAdditive, 0);
   CheckExpressionTypes(*tree, CheckIn(clause));
   const TExpTokenPtr text = EvaluateExpression(*tree, nullptr, {});
-  if (!text->Value().IsText()) parser.Fail(std::string(empty));
+  if (!text->Value().IsText()) parser.Fail(empty);
   return text->AsText();
 }
 
@@ -118,7 +118,7 @@ TUpdateValue TQueryParser::CompileInsertValue() {
 void TQueryParser::CompileColumnDefinition(std::string& name, TColumnType& type, bool type_is_optional) {
   constexpr std::string_view clause = "table column", empty = "Table column name is empty";
   name = NameOf(*ParseClause(parser_, clause, empty, &TExpressionParser::ParsePrimary, 0));
-  if (name.empty()) parser_.Fail(std::string(empty));
+  if (name.empty()) parser_.Fail(empty);
 
   const TClause words(parser_, clause);
   TExpToken node;
@@ -134,7 +134,7 @@ std::string TQueryParser::CompileIndexColumn(bool refuse_correlation) {
   if (refuse_correlation && !node->TableName.empty())
     parser_.Fail("Invalid use of table correlation name '" + node->TableName + "' specified in indexed columns");
   std::string name = NameOf(*node);
-  if (name.empty()) parser_.Fail(std::string(empty));
+  if (name.empty()) parser_.Fail(empty);
   return name;
 }
 

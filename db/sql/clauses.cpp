@@ -26,11 +26,6 @@ void TResultField::SetColumnName(const std::string& name) {
   if (Caption.empty() && name != "*") Caption = name;
 }
 
-int TCreateField::Length() const {
-  if (Type.Type == eftString) return Type.Size - 1;
-  return Type.Type == eftBytes || Type.Type == eftVarBytes ? Type.Size : 0;
-}
-
 TTableProperties NewTableProperties() {
   TTableProperties properties;
   properties.BlobBlockSize = 512;

@@ -46,6 +46,7 @@ struct TColumnType {
   static TColumnType Of(const TFieldDesc& field) {
     return {field.Type, field.SubType, field.DataSize, field.DataDecimals};
   }
+  int Length() const { return IsSized(Type) ? Size - (Type == eftString) : 0; }  // as TFieldDesc::Size
   void GiveTo(TExpToken& node) const {
     node.DataType = Type, node.SubType = SubType, node.DataSize = Size, node.Scale = Scale;
   }
@@ -74,7 +75,7 @@ struct TResultField {
   TColumnType Source;         // of the column, or of the aggregate's argument
   TColumnType Result;         // of the result field
 
-  void SetColumnName(const std::string& name);  // it becomes the caption too when there is none, unless it is "*"
+  void SetColumnName(const std::string& name);  // a name but "*" becomes the caption, too, when there is none
 };
 
 // A column that an INSERT or UPDATE writes; its value is the TUpdateValue at the same place.
@@ -84,7 +85,6 @@ struct TUpdateField {
   std::string Caption;  // as written, for messages
 
   // ResolveTargetColumns sets the members from here on.
-  TSourceTable* SourceTable = nullptr;
   int FieldNo = 0;
   TColumnType Type;
 };
@@ -107,8 +107,6 @@ struct TCreateField {
   bool Required = false;  // NOT NULL. There is no way to take it back
   std::optional<std::string> Description, Default, Minimum, Maximum;
   std::optional<ECharCase> CharCase;
-
-  int Length() const;  // as TFieldDesc::Size: 0 but for strings and bytes
 };
 
 // The index of CREATE INDEX, or a primary key.
@@ -142,7 +140,7 @@ TTableProperties NewTableProperties();  // BLOB blocks of 512 bytes, version 1.0
 
 struct TGroupByField {
   std::string ColumnName, CorrelationName;
-  int ColumnNo = 0;  // its place in the select list, from 1; 0 when it was named, until it is resolved
+  int ColumnNo = 0;  // the column's place in the select list, from 1; 0 until Prepare has looked a name up
 };
 struct TOrderByField : TGroupByField {
   bool Descending = false;
@@ -152,7 +150,7 @@ enum TJoinKind : std::uint8_t {
   jkLink = 0,  // next to each other in FROM, without a condition
   jkInner = 1,
   jkLeftOuter = 2,
-  jkRightOuter = 3  // planning turns it into a left one
+  jkRightOuter = 3  // planning makes left ones of them
 };
 
 // A JOIN clause. Planning takes the condition over.

@@ -5,34 +5,26 @@
 #include "db/expression/expression_types.h"
 #include "db/sql/conditions.h"
 #include "db/sql/data_query.h"
-#include "db/values/value_conversion.h"
 
 namespace {
 
-constexpr const char* ConditionContext = "WHERE or JOIN clause";
-
-// The check of a clause that reads the source tables.
-TExpressionCheck CheckIn(TDataQuery& query, const char* clause) {
-  TExpressionCheck check;
-  check.ErrorCode = ENGINE_SQLPARSE;
-  check.Context = clause;
-  check.ResolveColumn = [&query](TExpToken& column) { return query.BindSourceColumn(column); };
-  check.AddFunctionTable = [&query](const std::string& table) { return query.AddFunctionTable(table); };
-  return check;
-}
-
-void CheckCondition(TExpToken& condition, TExpressionCheck check) {
-  check.WrapBooleans = check.ResolveStrings = true;
-  CheckExpressionTypes(condition, check);
-  if (condition.DataType != eftBoolean) RaiseSQLError("WHERE or JOIN clause must be a boolean expression");
-}
+constexpr std::string_view ConditionContext = "WHERE or JOIN clause";
 
 }  // namespace
 
 // --- Conditions ----------------------------------------------------------------------------------------------------
 
+TExpressionCheck TDataQuery::CheckIn(std::string_view clause) {
+  TExpressionCheck check;
+  check.ErrorCode = ENGINE_SQLPARSE;
+  check.Context = clause;
+  check.ResolveColumn = [this](TExpToken& column) { return BindSourceColumn(column); };
+  check.AddFunctionTable = [this](const std::string& table) { return AddFunctionTable(table); };
+  return check;
+}
+
 void TDataQuery::CheckWhereCondition() {
-  TExpressionCheck check = CheckIn(*this, ConditionContext);
+  TExpressionCheck check = CheckIn(ConditionContext);
   check.ResolveColumn = [this](TExpToken& column) {
     if (!FindSourceTable(column.TableName))
       RaiseSQLError("Table correlation name '" + column.TableName +
@@ -42,13 +34,13 @@ void TDataQuery::CheckWhereCondition() {
   CheckCondition(*WhereCondition, std::move(check));
 }
 
-void TDataQuery::CheckRowCondition() { CheckCondition(*RowCondition, CheckIn(*this, ConditionContext)); }
+void TDataQuery::CheckRowCondition() { CheckCondition(*RowCondition, CheckIn(ConditionContext)); }
 
 void TDataQuery::CheckJoinConditions() {
   for (const auto& table : SourceTables)
     for (const TJoin& join : table->Joins)
       for (TExpToken* condition : {join.Condition.get(), join.Test.get()})
-        if (condition) CheckCondition(*condition, CheckIn(*this, ConditionContext));
+        if (condition) CheckCondition(*condition, CheckIn(ConditionContext));
 }
 
 // --- Values --------------------------------------------------------------------------------------------------------
@@ -110,7 +102,6 @@ void TDataQuery::ResolveTargetColumns(bool expand) {
     const TFieldDesc& desc = target.Cursor->GetTableFieldDesc(field_no);
     field.CorrelationName = target.CorrelationName;
     field.ColumnName = field.Caption = desc.Name;
-    field.SourceTable = &target;
     field.FieldNo = field_no;
     field.Type = TColumnType::Of(desc);
   }
@@ -126,7 +117,7 @@ void TDataQuery::ExpandTargetColumns(TSourceTable& table) {
 
 void TDataQuery::CheckTargetValues(bool with_parameters) {
   if (InsertQuery) return;
-  TExpressionCheck check = CheckIn(*this, Kind == skInsert ? "insert values" : "update values");
+  TExpressionCheck check = CheckIn(Kind == skInsert ? "insert values" : "update values");
   if (Kind == skInsert) check.ResolveColumn = [](TExpToken&) { return false; };
   for (std::size_t i = 0; i < UpdateValues.size(); ++i) {
     TExpToken& value = *UpdateValues[i].Expression;
@@ -140,11 +131,9 @@ void TDataQuery::CheckTargetValues(bool with_parameters) {
     // A parameter's value is converted when it is written.
     if (value.Kind != etConstant || value.IsParam || value.IsNull || value.DataType == type.Type) continue;
     if (value.DataType == eftString && IsMomentType(type.Type)) {
-      std::uint8_t stored[8] = {};
-      if (!TextToDateTimeValue(value.AsText(), type.Type, stored))
+      if (!ConvertToMoment(value, type.Type))
         RaiseSQLError("Date, time, or timestamp expression expected, instead found '" + value.Text +
                       "' in update values");
-      value.SetValue(LoadExpValue(type.Type, type.SubType, type.Scale, stored, sizeof stored));
     } else if (!OperandTypesCompatible(opEqual, type.Type, type.SubType, value.DataType, value.SubType)) {
       RaiseSQLError("Type mismatch between column '" + field.Caption + "' and constant '" + value.Text +
                     "' in update values");

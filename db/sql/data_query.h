@@ -17,6 +17,7 @@
 
 class TLocalCursor;
 class TLocalStatement;
+struct TExpressionCheck;
 struct TRecordSort;
 
 // One SQL query from its text to its rows. The parser fills a TDataQuery, Prepare opens its tables and plans how to
@@ -107,10 +108,10 @@ class TDataQuery final : public TSubSelect {
   std::uint16_t LanguageID = 0, SortID = 0;   // of comparisons between tables: as given, else those of the first table
   bool LiveResult = false;                    // ResultCursor is that of the only source table
   TLocalCursor* ResultCursor = nullptr;       // of a SELECT
-  std::unique_ptr<TLocalCursor> ResultTable;  // it, unless the result is live
+  std::unique_ptr<TLocalCursor> ResultTable;  // owns ResultCursor, unless the result is live
   int OrderIndexNumber = RecordOrder;         // the index that gives a live result its order
   bool OrderByIndex() const { return OrderIndexNumber != RecordOrder; }
-  bool HasLostOrder();             // a rollback has taken that index away: prepare the statement anew
+  bool HasLostOrder() const;       // a rollback has taken that index away: prepare the statement anew
   bool OrderBySatisfied = false;   // the sort for GROUP BY or DISTINCT does it
   bool CountStarOnly = false;      // COUNT(*) of one table
   bool HasBlobExpression = false;  // a computed column is a BLOB
@@ -120,15 +121,14 @@ class TDataQuery final : public TSubSelect {
   double ExecutionTime = 0;  // seconds
 
   // --- As an IN (SELECT ...) (sub_select.cpp) ------------------------------------------------------------------------
-  // Contains reads the rows once and keeps their values. Execute begins with ForgetValues, so that it reads them anew.
-  void ForgetValues() { values_.reset(); }
+  // Execute ends with ReadValues, among which Contains searches.
+  void ReadValues();
   int GetColumnCount() override { return static_cast<int>(ResultFields.size()); }
   bool BindSubSelectColumn(TExpToken& node) override;
   bool Contains(const TExpValue& value) override;
 
   // --- Join planning (join_planning.cpp) -----------------------------------------------------------------------------
   void OpenSourceTables();
-  TExpressionTable* AddFunctionTable(const std::string& table);  // for TExpressionCheck
   void AllocateRecordBuffers();
 
   // Which table drives, and how the others are searched. Prepare calls it once for a SELECT with a result table, an
@@ -137,30 +137,21 @@ class TDataQuery final : public TSubSelect {
   // which for UPDATE and DELETE is the one that they change. A live result needs none of this.
   void PlanJoins();
 
-  // For Execute, between the two passes of ApplyWhereFilters: the table with the fewest records left is to drive. Not
-  // if the others could then no longer be searched by an index.
-  bool SmallerDriverExists() const { return FindSmallerDriver() != nullptr; }
-  void ChooseDrivingTable();
-
-  // --- Filters from WHERE, and the joined rows (where_filters.cpp) ---------------------------------------------------
-  void ResetSourceFilters();
-  void RefreshSourceTables();
-  void ApplyWhereFilters(bool final_pass);  // leaves the WHERE tree as it is. A live result has only the final pass
+  // --- The joined rows (query_execution.cpp, where_filters.cpp) ------------------------------------------------------
+  // StartReading drops what the last execution has left and checks all conditions anew, for parameters may have got
+  // values of another type. Then ApplyWhere makes filters of them. The rows can be walked through after both.
+  void StartReading();
+  void ApplyWhere();
   bool FirstJoinedRow() { return FirstSourceTable().FirstMatch(); }
   bool NextJoinedRow() { return FirstSourceTable().NextMatch(); }
   bool ContinueJoinedRow() { return FirstSourceTable().ContinueMatch(); }
   bool TestJoinedRow(const TExpToken& condition);
-  bool EvaluateRowCondition() { return TestJoinedRow(*RowCondition); }
+  bool EvaluateRowCondition() { return !RowCondition || TestJoinedRow(*RowCondition); }
   bool EvaluateJoinedRowCondition();
 
   // --- Columns in expressions (column_binding.cpp) -------------------------------------------------------------------
-  void CheckWhereCondition();
-  void CheckRowCondition();
-  void CheckJoinConditions();
-
-  // Where expressions get their values from: the current rows of the source tables, a record of the result, nowhere.
+  // Where expressions get their values from: the current rows of the source tables, or nowhere.
   TExpressionContext SourceRowsContext();
-  TExpressionContext ResultRecordContext();
   TExpressionContext ConstantContext() const { return {.ColumnValue = {}, .LanguageID = LanguageID, .SortID = SortID}; }
   static TExpValue ReadSourceColumnValue(const TExpToken& column, std::pmr::memory_resource& memory);
 
@@ -174,8 +165,7 @@ class TDataQuery final : public TSubSelect {
   // --- Result columns (result_columns.cpp) ---------------------------------------------------------------------------
   void BuildResultColumns();
   // By caption or column. `aggregates`: also by the column in an aggregate.
-  TResultField* FindResultColumn(bool aggregates, std::string_view correlation, std::string_view name);
-  bool BindSourceColumn(TExpToken& column);  // for TExpressionCheck
+  const TResultField* FindResultColumn(bool aggregates, std::string_view correlation, std::string_view name) const;
 
   // --- Aggregates and HAVING (aggregates.cpp) ------------------------------------------------------------------------
   bool AllColumnsAggregate() const;
@@ -194,8 +184,6 @@ class TDataQuery final : public TSubSelect {
   // --- Running (query_execution.cpp) ---------------------------------------------------------------------------------
   void PrepareSelect();
   void PrepareLiveResult();
-  void StartReading();
-  void ApplyWhere();
   void ExecuteSelect();
   void FillResult();
   void LockSourceTables();
@@ -207,15 +195,22 @@ class TDataQuery final : public TSubSelect {
     std::vector<TExpValue> Sorted;               // without NULLs
     bool HasNull = false;
   };
-  void ReadValues();
   std::unique_ptr<TValues> values_;
 
   // --- join_planning.cpp ---------------------------------------------------------------------------------------------
-  void OpenAutoIncTables();  // those that AddFunctionTable has added
+  TExpressionTable* AddFunctionTable(const std::string& table);  // for TExpressionCheck
+  void OpenAutoIncTables();                                      // those that AddFunctionTable has added
+
+  // The table with the fewest records left is to drive, unless the others could then no longer be searched by an index.
   TSourceTable* FindSmallerDriver() const;
+  bool SmallerDriverExists() const { return FindSmallerDriver() != nullptr; }
+  void ChooseDrivingTable();  // only if SmallerDriverExists
 
   // --- where_filters.cpp ---------------------------------------------------------------------------------------------
+  void ResetSourceFilters();
+  void RefreshSourceTables();
   void RefreshAutoIncTables();
+  void ApplyWhereFilters(bool final_pass);  // leaves the WHERE tree as it is. A live result has only the final pass
   struct TTableCondition {
     TSourceTable* Table;
     TExpTokenPtr Condition;
@@ -234,6 +229,12 @@ class TDataQuery final : public TSubSelect {
   std::unique_ptr<TExpressionEvaluator> row_tests_, having_test_;
 
   // --- column_binding.cpp --------------------------------------------------------------------------------------------
+  TExpressionCheck CheckIn(std::string_view clause);  // for expressions that read the source tables
+  bool BindSourceColumn(TExpToken& column);
+  void CheckWhereCondition();
+  void CheckRowCondition();
+  void CheckJoinConditions();
+  TExpressionContext ResultRecordContext();
   TExpValue ReadResultColumnValue(const TExpToken& column, const void* record, std::pmr::memory_resource& memory);
   void ExpandTargetColumns(TSourceTable& table);
 
@@ -249,11 +250,11 @@ class TDataQuery final : public TSubSelect {
   TSourceTable* FindSourceTable(std::string_view correlation) const;
 
   // --- aggregates.cpp ------------------------------------------------------------------------------------------------
-  TResultField* FindAggregateColumn(const TExpToken& call);
+  const TResultField* FindAggregateColumn(const TExpToken& call) const;
   bool BindResultColumn(TExpToken& column);  // for TExpressionCheck
 
   // --- The result (result_table.cpp) ---------------------------------------------------------------------------------
-  void MatchOrderByIndex();
+  int MatchOrderByIndex() const;
   bool CanReturnLiveResult() const;
   void SetLiveFieldDefs();
   void PrepareResultLocation();  // ResultTable, closed; also for CREATE, ALTER and DROP

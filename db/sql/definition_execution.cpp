@@ -23,7 +23,7 @@ TFields::iterator WantField(TFields& fields, const std::string& name) {
 void SetType(TFieldDesc& desc, const TCreateField& field) {
   desc.Type = field.Type.Type;
   desc.SubType = field.Type.SubType;
-  desc.Size = static_cast<std::uint8_t>(field.Length());
+  desc.Size = static_cast<std::uint8_t>(field.Type.Length());
   desc.Decimals = field.Type.Scale;
 }
 
@@ -148,9 +148,7 @@ template <class TUse>
 void TDataQuery::WithTable(const TUse& use) {
   struct TOpened {
     explicit TOpened(TDataQuery& query) : Cursor(*query.ResultTable) {
-      Cursor.OnPassword = [&query](TDataCursor&) {
-        return query.Statement.OnPassword && query.Statement.OnPassword(query.Statement);
-      };
+      Cursor.OnPassword = query.Statement.StatementPasswordCallback();
       Cursor.OpenCursor();
     }
     ~TOpened() {
@@ -204,7 +202,7 @@ void TDataQuery::ExecuteAlterTable() {
 
 void TDataQuery::ExecuteDropTable() {
   if (IfExists && !ResultTable->Directory()->TableExists(Target.TableName, ResultTable->IsInMemory())) return;
-  ResultTable->OnPassword = [this](TDataCursor&) { return Statement.OnPassword && Statement.OnPassword(Statement); };
+  ResultTable->OnPassword = Statement.StatementPasswordCallback();
   ResultTable->DeleteTable();
 }
 

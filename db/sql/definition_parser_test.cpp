@@ -21,14 +21,14 @@ TEST_F(TDefinitionParserTest, ReadsTables) {
   const TCreateField& b = query.CreateFields[1];
   EXPECT_EQ(b.Name, "b c");
   EXPECT_EQ(b.Type.Type, eftString);
-  EXPECT_EQ(b.Length(), 10);
+  EXPECT_EQ(b.Type.Length(), 10);
   EXPECT_TRUE(b.Required);
   EXPECT_EQ(b.Description, "B");
   EXPECT_EQ(b.Default.value() + b.Minimum.value() + b.Maximum.value(), "xaz");
   EXPECT_EQ(b.CharCase, eccUpperCase);
   EXPECT_EQ(query.CreateFields[2].Type.Scale, 2);
   EXPECT_EQ(query.CreateFields[3].Type.SubType, estMemo);
-  EXPECT_EQ(query.CreateFields[4].Length(), 9);
+  EXPECT_EQ(query.CreateFields[4].Type.Length(), 9);
   EXPECT_EQ(query.CreateFields[5].Type.SubType, estAutoInc);
   EXPECT_EQ(query.CreateFields[6].Default, "CURRENT_DATE");
   EXPECT_FALSE(query.CreateFields[0].Default);

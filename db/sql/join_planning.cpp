@@ -280,7 +280,10 @@ void TJoinPlanning::Finish() {
   TSourceTable* driver = nullptr;
   for (const auto& table : query_.SourceTables) {
     if (tree_.FindJoinTo(*table).Join) continue;
-    driver ? driver->AddJoin(jkLink, nullptr, *table) : static_cast<void>(driver = table.get());
+    if (driver)
+      driver->AddJoin(jkLink, nullptr, *table);
+    else
+      driver = table.get();
   }
   TJoinTree::Arrange(*driver);
   SortByLevel(query_.SourceTables, *driver);
@@ -292,10 +295,9 @@ void TJoinPlanning::Finish() {
 
 void TDataQuery::OpenSourceTables() {
   for (const auto& table : SourceTables) table->Open(RequestLive);
-  TLocalCursor& first = *FirstSourceTable().Cursor;
-  LanguageID = Options.LanguageID.value_or(static_cast<std::uint16_t>(first.GetLanguageID()));
-  const auto usual_sort = Options.LanguageID ? 0 : first.GetSortID();
-  SortID = Options.SortID.value_or(static_cast<std::uint16_t>(usual_sort));
+  const TLocalCursor& first = *FirstSourceTable().Cursor;
+  LanguageID = Options.LanguageID.value_or(first.LanguageID());
+  SortID = Options.SortID.value_or(Options.LanguageID ? 0 : first.SortID());
 }
 
 TExpressionTable* TDataQuery::AddFunctionTable(const std::string& table) {
@@ -379,8 +381,7 @@ TSourceTable* TDataQuery::FindSmallerDriver() const {
 }
 
 void TDataQuery::ChooseDrivingTable() {
-  TSourceTable* const driver = FindSmallerDriver();
-  if (!driver) return;
-  TJoinTree(SourceTables).MakeRoot(*driver);
-  SortByLevel(SourceTables, *driver);
+  TSourceTable& driver = *FindSmallerDriver();
+  TJoinTree(SourceTables).MakeRoot(driver);
+  SortByLevel(SourceTables, driver);
 }

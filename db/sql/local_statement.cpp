@@ -18,6 +18,10 @@ TDataSession& TLocalStatement::Session() const { return database_->Session(); }
 
 TDataQuery& TLocalStatement::AddQuery() { return *queries_.emplace_back(std::make_unique<TDataQuery>(*this)); }
 
+std::function<bool(TDataCursor&)> TLocalStatement::StatementPasswordCallback() {
+  return [this](TDataCursor&) { return OnPassword && OnPassword(*this); };
+}
+
 void TLocalStatement::SetText(std::string_view sql) {
   parser_.SetText(sql);
   parser_.NextToken();

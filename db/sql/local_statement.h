@@ -33,6 +33,7 @@ class TLocalStatement final : public TQueryStatement, public TParserOwner {
   TDataQuery& MasterQuery() const { return *queries_.front(); }
   const std::vector<std::unique_ptr<TDataQuery>>& Queries() const { return queries_; }
   TDataQuery& AddQuery();
+  std::function<bool(TDataCursor&)> StatementPasswordCallback();  // for the cursors of its tables
 
   // --- Parsing -------------------------------------------------------------------------------------------------------
 

@@ -64,16 +64,9 @@ class TPlanningTest : public TCursorTest {
     return text;
   }
 
-  // Everything that precedes the first row.
   static void Start(TDataQuery& query) {
-    query.ResetSourceFilters();
-    if (query.HasWhere()) query.CheckWhereCondition();
-    if (query.RowCondition) query.CheckRowCondition();
-    query.CheckJoinConditions();
-    query.RefreshSourceTables();
-    if (query.HasWhere()) query.ApplyWhereFilters(false);
-    if (query.SmallerDriverExists()) query.ChooseDrivingTable();
-    if (query.HasWhere()) query.ApplyWhereFilters(true);
+    query.StartReading();
+    query.ApplyWhere();
   }
 
   // The select list of each row, sorted: "1 B4 NULL".
@@ -82,8 +75,7 @@ class TPlanningTest : public TCursorTest {
     TExpressionEvaluator evaluator(query.SourceRowsContext());
     std::vector<std::string> rows;
     for (bool found = query.FirstJoinedRow(); found; found = query.NextJoinedRow()) {
-      if (query.RowCondition && !query.EvaluateRowCondition()) continue;
-      if (!query.EvaluateJoinedRowCondition()) continue;
+      if (!query.EvaluateRowCondition() || !query.EvaluateJoinedRowCondition()) continue;
       std::string& row = rows.emplace_back();
       for (const TResultField& field : query.ResultFields) {
         const TExpValue value = evaluator.Evaluate(*field.Expression, nullptr);

@@ -39,7 +39,7 @@ void TDataQuery::PrepareSelect() {
     SingleGroup = HasGroupBy = AllColumnsAggregate();
     CountStarOnly = IsSingleTableCountStar();
   }
-  if (RequestLive) MatchOrderByIndex();
+  if (RequestLive) OrderIndexNumber = MatchOrderByIndex();
   LiveResult = CanReturnLiveResult();
   if (LiveResult) return PrepareLiveResult();
 
@@ -78,7 +78,6 @@ TLocalCursor* TDataQuery::Execute() {
                     std::string("Transaction ") + (wanted ? "not" : "already") + " in progress for database '" +
                         database->GetName() + "'");
   };
-  ForgetValues();
   RowsAffected = 0;
   switch (Kind) {
     case skSelect: ExecuteSelect(); break;
@@ -122,8 +121,6 @@ TLocalCursor* TDataQuery::Execute() {
   return Kind == skSelect ? ResultCursor : nullptr;
 }
 
-// Prepares the source tables for the filters of this execution. The conditions are checked anew each time, for
-// parameters may have got values of another type.
 void TDataQuery::StartReading() {
   ResetSourceFilters();
   if (HasWhere()) CheckWhereCondition();

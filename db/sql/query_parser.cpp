@@ -93,7 +93,7 @@ std::string TQueryParser::ParseCorrelationName(TWords words_behind) {
   if (!parser_.TokenIsName() || std::any_of(words_behind.begin(), words_behind.end(), is_current)) return {};
   const bool full = parser_.TokenIsKeyword("FULL");
   std::string name = parser_.TakeText();
-  if (full && (parser_.TokenIsKeyword("JOIN") || parser_.TokenIsKeyword("OUTER"))) parser_.Fail(std::string(FullJoin));
+  if (full && (parser_.TokenIsKeyword("JOIN") || parser_.TokenIsKeyword("OUTER"))) parser_.Fail(FullJoin);
   return name;
 }
 
@@ -138,7 +138,7 @@ void TQueryParser::ParseJoins(int parentheses) {
       parser_.TakeKeyword("OUTER");
       WantKeyword(parser_, "JOIN", "JOIN keyword expected after RIGHT or OUTER keyword");
     } else if (parser_.TokenIsKeyword("FULL")) {
-      parser_.Fail(std::string(FullJoin));
+      parser_.Fail(FullJoin);
     } else if (!parser_.TakeKeyword("JOIN")) {
       break;
     }

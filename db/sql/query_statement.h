@@ -47,7 +47,10 @@ class TQueryStatement {
 
   std::function<bool(TQueryStatement& sender)> OnPassword;  // add it to the session and return true, or give up
   std::function<void(TQueryStatement& sender, int percent, bool& abort)> OnProgress;
-  std::function<void()> OnTransaction;  // before it begins, commits or ends one that is not its own; raises to refuse
+
+  // Called before the statement begins, commits or ends a transaction that is not its own. The handler raises to
+  // refuse.
+  std::function<void()> OnTransaction;
 
   virtual void Prepare(std::string_view sql) = 0;
 

@@ -135,11 +135,7 @@ void TDataQuery::ExpandStars() {
 }
 
 void TDataQuery::TypeResultColumn(TResultField& field) {
-  TExpressionCheck check;
-  check.ErrorCode = ENGINE_SQLPARSE;
-  check.Context = "source columns";
-  check.ResolveColumn = [this](TExpToken& column) { return BindSourceColumn(column); };
-  check.AddFunctionTable = [this](const std::string& table) { return AddFunctionTable(table); };
+  TExpressionCheck check = CheckIn("source columns");
   check.ResolveStrings = true;
   CheckExpressionTypes(*field.Expression, check);
 
@@ -202,8 +198,9 @@ void TDataQuery::CheckUnionColumns() const {
 
 // --- Columns of the result -----------------------------------------------------------------------------------------
 
-TResultField* TDataQuery::FindResultColumn(bool aggregates, std::string_view correlation, std::string_view name) {
-  for (TResultField& field : ResultFields) {
+const TResultField* TDataQuery::FindResultColumn(bool aggregates, std::string_view correlation,
+                                                 std::string_view name) const {
+  for (const TResultField& field : ResultFields) {
     const bool named = (aggregates || field.Aggregate == akNone) && SameText(field.ColumnName, name);
     if (correlation.empty() ? named || SameText(field.Caption, name)
                             : named && SameText(field.CorrelationName, correlation))
@@ -212,7 +209,7 @@ TResultField* TDataQuery::FindResultColumn(bool aggregates, std::string_view cor
   return nullptr;
 }
 
-TResultField* TDataQuery::FindAggregateColumn(const TExpToken& call) {
+const TResultField* TDataQuery::FindAggregateColumn(const TExpToken& call) const {
   const auto found = std::find_if(ResultFields.begin(), ResultFields.end(), [&](const TResultField& field) {
     return field.Aggregate != akNone && SameExpression(field.Expression.get(), &call);
   });

@@ -14,13 +14,12 @@
 
 // --- Live results --------------------------------------------------------------------------------------------------
 
-// Looks for an index whose order is that of ORDER BY, or begins with it. A wrong ORDER BY finds none here;
-// ResolveOrderBy says what is wrong.
-void TDataQuery::MatchOrderByIndex() {
-  OrderIndexNumber = RecordOrder;
-  if (!HasOrderBy() || HasJoins() || OrderByFields.size() > MaxKeyFields) return;
+// The index whose order is that of ORDER BY, or begins with it; RecordOrder when there is none. A wrong ORDER BY finds
+// none here; ResolveOrderBy says what is wrong.
+int TDataQuery::MatchOrderByIndex() const {
+  if (!HasOrderBy() || HasJoins() || OrderByFields.size() > MaxKeyFields) return RecordOrder;
   const TLocalCursor& cursor = *FirstSourceTable().Cursor;
-  if (LanguageID != cursor.LanguageID() || SortID != cursor.SortID()) return;
+  if (LanguageID != cursor.LanguageID() || SortID != cursor.SortID()) return RecordOrder;
 
   std::vector<const TFieldDesc*> fields;
   for (const TOrderByField& field : OrderByFields) {
@@ -30,7 +29,7 @@ void TDataQuery::MatchOrderByIndex() {
       column = FindResultColumn(true, field.CorrelationName, field.ColumnName);
     else if (number >= 1 && number <= ResultFields.size())
       column = &ResultFields[number - 1];
-    if (!column || column->IsExpression || column->Aggregate != akNone) return;
+    if (!column || column->IsExpression || column->Aggregate != akNone) return RecordOrder;
     fields.push_back(&cursor.GetTableFieldDesc(column->SourceFieldNo));
   }
   const bool descending = std::all_of(OrderByFields.begin(), OrderByFields.end(),
@@ -44,18 +43,12 @@ void TDataQuery::MatchOrderByIndex() {
         return false;
     return true;
   };
-  for (int i = PrimaryIndex; i <= cursor.GetIndexCount(); ++i) {
-    if (!matches(cursor.GetIndexDesc(i))) continue;
-    OrderIndexNumber = i;
-    return;
-  }
+  for (int i = PrimaryIndex; i <= cursor.GetIndexCount(); ++i)
+    if (matches(cursor.GetIndexDesc(i))) return i;
+  return RecordOrder;
 }
 
-bool TDataQuery::HasLostOrder() {
-  const int before = OrderIndexNumber;
-  if (LiveResult) MatchOrderByIndex();
-  return OrderIndexNumber != before;
-}
+bool TDataQuery::HasLostOrder() const { return LiveResult && MatchOrderByIndex() != OrderIndexNumber; }
 
 bool TDataQuery::CanReturnLiveResult() const {
   if (!RequestLive || HasInto() || HasJoins() || HasUnion()) return false;
@@ -86,8 +79,7 @@ void TDataQuery::SetLiveFieldDefs() {
       continue;
     }
     desc = ResultCursor->GetTableFieldDesc(field.SourceFieldNo);
-    desc.OriginName = (ResultCursor->GetTableName() + "." + desc.Name).substr(0, 100);
-    desc.OriginDatabase = ResultCursor->GetDatabaseName().substr(0, 100);
+    desc.SetOrigin(ResultCursor->GetDatabaseName(), ResultCursor->GetTableName(), desc.Name);
     desc.OriginNumber = desc.Number;
     desc.Name = field.Caption.substr(0, MaxFieldName);
     desc.Number = field.ResultFieldNo;
@@ -111,8 +103,7 @@ TFieldDesc TDataQuery::MakeResultFieldDesc(const TResultField& field) const {
     const TColumnType& type = field.Result;
     desc.Type = type.Type;
     desc.SubType = type.SubType;
-    if (type.Type == eftString) desc.Size = static_cast<std::uint8_t>(type.Size - 1);
-    if (type.Type == eftBytes || type.Type == eftVarBytes) desc.Size = static_cast<std::uint8_t>(type.Size);
+    desc.Size = static_cast<std::uint8_t>(type.Length());
     if (type.Type == eftBCD) desc.Decimals = type.Scale;
   }
   desc.Name = field.Caption.substr(0, MaxFieldName);
@@ -221,16 +212,13 @@ void TDataQuery::OpenResultTable() {
     desc.OriginNumber = desc.Number;
     if (field.IsExpression || field.Aggregate != akNone) continue;
     const TLocalCursor& source = *field.SourceTable->Cursor;
-    const TFieldDesc& origin = source.GetTableFieldDesc(field.SourceFieldNo);
-    desc.OriginName = (source.GetTableName() + "." + origin.Name).substr(0, 100);
-    desc.OriginDatabase = source.GetDatabaseName().substr(0, 100);
+    desc.SetOrigin(source.GetDatabaseName(), source.GetTableName(), source.GetTableFieldDesc(field.SourceFieldNo).Name);
   }
   ResultTable->SetFieldDefs(fields);
   row_values_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
 }
 
 void TDataQuery::CloseResult() {
-  ForgetValues();
   ResultCursor = nullptr;
   if (!ResultTable) return;
   const std::unique_ptr<TLocalCursor> result = std::move(ResultTable);
@@ -253,6 +241,7 @@ void TDataQuery::MoveResultToDisk() {
 
 // --- Computed columns ----------------------------------------------------------------------------------------------
 
+// The BLOBs of plain columns, too: CopySourceColumns leaves them out, and an expression reads them whole.
 void TDataQuery::ComputeResultExpressions(std::uint8_t* record) {
   for (const TResultField& field : ResultFields) {
     const bool is_blob = field.Source.Type == eftBlob && field.Aggregate == akNone;

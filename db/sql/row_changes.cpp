@@ -69,7 +69,7 @@ void TDataQuery::WriteTargetValues(TExpressionEvaluator& evaluator, const void* 
     const TExpValue value = evaluator.Evaluate(*UpdateValues[i].Expression, source);
     TValueBuffer stored;
     const bool is_blob = field.Type.Type == eftBlob;
-    if (is_blob && (value.IsNull || FixedDataSize(value.Type) == 0 || value.Type == eftBlob)) {
+    if (is_blob && (value.IsNull || IsSized(value.Type) || value.Type == eftBlob)) {
       WriteBlob(target, field.FieldNo, record, value.IsNull ? std::string_view() : value.Text);
     } else if (value.IsNull) {
       target.SetTableFieldValue(field.FieldNo, record, nullptr);
@@ -111,7 +111,7 @@ void TDataQuery::InsertFromQuery() {
   TLocalCursor& source = *InsertQuery->ResultCursor;
   FirstSourceTable().Cursor->SetSuppressAutoInc(NoAutoInc);
   TExpressionEvaluator evaluator(source.ExpressionContext());
-  std::vector<std::uint8_t> row(static_cast<std::size_t>(source.GetRecordBufferSize()));
+  std::vector<std::uint8_t> row = RecordOf(source);
   TQueryProgress progress(*this, source.GetRecordCount());
   TChangeTransaction transaction(*this);
   source.SetToBegin();

@@ -15,24 +15,20 @@ constexpr std::int64_t MostInMemory = 64 << 20;
 
 int Lower(int limit, int other) { return limit < 0 || (other >= 0 && other < limit) ? other : limit; }
 
-std::vector<std::uint8_t> RecordOf(const TLocalCursor& cursor) {
-  return std::vector<std::uint8_t>(static_cast<std::size_t>(cursor.GetRecordBufferSize()));
-}
-
 }  // namespace
 
 // --- Rows ----------------------------------------------------------------------------------------------------------
 
 void TDataQuery::WalkJoinedRows(const std::function<TWalk()>& use) {
-  const TLocalCursor& driver = *FirstSourceTable().Cursor;
-  TQueryProgress progress(*this, FirstSourceTable().Cursor->GetRecordCount());
+  TLocalCursor& driver = *FirstSourceTable().Cursor;
+  TQueryProgress progress(*this, driver.GetRecordCount());
   int last_record = 0;
   for (bool found = FirstJoinedRow(); found;) {
     const int record = driver.GetPhysicalRecordNumber();
     if (record != last_record && !progress.Next()) break;
     last_record = record;
     TWalk step = wkNext;
-    if ((!RowCondition || EvaluateRowCondition()) && EvaluateJoinedRowCondition()) step = use();
+    if (EvaluateRowCondition() && EvaluateJoinedRowCondition()) step = use();
     if (step == wkStop) break;
     found = step == wkDeleted ? ContinueJoinedRow() : NextJoinedRow();
   }

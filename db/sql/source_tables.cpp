@@ -8,6 +8,7 @@
 #include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
 #include "db/sql/local_statement.h"
+#include "db/sql/stored_values.h"
 
 // --- Joins ---------------------------------------------------------------------------------------------------------
 
@@ -73,22 +74,19 @@ int TSourceTable::TextOccurs(std::string_view words, std::string_view text) {
 std::int32_t TSourceTable::GetLastAutoInc() { return Cursor ? Cursor->GetLastAutoInc() : 0; }
 
 void TSourceTable::Open(bool writable) {
-  TLocalStatement& statement = Query.Statement;
-  auto cursor = std::make_unique<TLocalCursor>(OpenDatabase(statement));
+  auto cursor = std::make_unique<TLocalCursor>(OpenDatabase(Query.Statement));
   cursor->SetTableName(TableName);
   cursor->SetReadOnly(!writable);
   cursor->SetInMemory(cursor->Directory()->GetPath().empty());
   cursor->SetQuerySource(true);
-  cursor->OnPassword = [&statement](TDataCursor&) { return statement.OnPassword && statement.OnPassword(statement); };
+  cursor->OnPassword = Query.Statement.StatementPasswordCallback();
   cursor->OpenCursor();
   cursor->OnPassword = nullptr;
   ColumnValue = cursor->ExpressionContext().ColumnValue;
   Cursor = std::move(cursor);
 }
 
-void TSourceTable::AllocateRecordBuffer() {
-  RecordBuffer.assign(static_cast<std::size_t>(Cursor->GetRecordBufferSize()), 0);
-}
+void TSourceTable::AllocateRecordBuffer() { RecordBuffer = RecordOf(*Cursor); }
 
 void TSourceTable::AddJoin(TJoinKind kind, TExpTokenPtr condition, TSourceTable& target) {
   if (TJoin* const join = FindJoin(target)) return join->MergeCondition(kind, std::move(condition));

@@ -25,7 +25,7 @@ struct TJoin {
                            // joins by texts that the target's language would compare otherwise than the query's
   TFilter* Filter = nullptr;  // on the target's cursor; null before the first use
 
-  void MergeCondition(TJoinKind kind, TExpTokenPtr condition);  // ANDs it
+  void MergeCondition(TJoinKind kind, TExpTokenPtr condition);  // with AND
   void ReleaseFilter();
   TExpTokenPtr BuildBoundCondition() const;  // Condition with the values of the other tables' rows as constants
   void ApplyFilter();
@@ -58,8 +58,9 @@ class TSourceTable final : public TTableReference, public TExpressionTable {
   void Open(bool writable);  // asks for a password through the statement
   void AllocateRecordBuffer();
 
-  void AddJoin(TJoinKind kind, TExpTokenPtr condition, TSourceTable& target);  // or into the one that is there
-  TJoin* FindJoin(const TSourceTable& target);                                 // null: there is none
+  // Gives the condition to the join that already leads to `target`, or makes one.
+  void AddJoin(TJoinKind kind, TExpTokenPtr condition, TSourceTable& target);
+  TJoin* FindJoin(const TSourceTable& target);  // null: there is none
 
   void First();
   void Next();

@@ -1,6 +1,6 @@
 #include "db/sql/statement_words.h"
 
-#include <charconv>
+#include "db/values/value_text.h"
 
 void FailFound(const TExpressionParser& parser, std::string_view expected) {
   parser.Fail(std::string(expected) + ", instead found '" + parser.GetTokenText() + "'");
@@ -26,9 +26,7 @@ std::string WantText(TExpressionParser& parser, std::string_view expected) {
 
 int WantInteger(TExpressionParser& parser, std::string_view expected, int most) {
   const std::string text = parser.GetTokenText();
-  int number = 0;
-  const bool read = std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc();
-  if (!parser.TokenIs(lkInteger) || !read || number > most) FailFound(parser, expected);
+  if (!parser.TokenIs(lkInteger) || !IsIntegerText(text) || SQLTextToInteger(text) > most) FailFound(parser, expected);
   parser.NextToken();
-  return number;
+  return static_cast<int>(SQLTextToInteger(text));
 }

@@ -4,14 +4,13 @@
 
 #include "db/cursor/local_cursor.h"
 
+std::vector<std::uint8_t> RecordOf(const TLocalCursor& cursor) {
+  return std::vector<std::uint8_t>(static_cast<std::size_t>(cursor.GetRecordBufferSize()));
+}
+
 bool StoreValueAs(const TColumnType& type, TExpValue value, TValueBuffer& stored) {
-  stored.fill(0);
   if (type.Type == eftBCD) value.Scale = type.Scale;  // a NUMERIC is rounded to the decimals of its column
-  int size = StoreExpValue(value, stored.data());
-  if (size == 0) {
-    size = static_cast<int>(value.Text.copy(reinterpret_cast<char*>(stored.data()), MaxFieldSize));
-    if (value.IsText()) ++size;  // its zero
-  }
+  int size = FillValueBuffer(value, stored);
   EngineFieldType from = value.IsText() ? eftString : value.Type;
   if (from == type.Type && from != eftString) return true;
   if (from == eftBlob) return false;

@@ -4,6 +4,7 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/sql/data_query.h"
+#include "db/sql/stored_values.h"
 #include "db/values/engine_error.h"
 
 namespace {
@@ -24,34 +25,32 @@ bool TDataQuery::BindSubSelectColumn(TExpToken& node) {
 }
 
 void TDataQuery::ReadValues() {
-  auto values = std::make_unique<TValues>();
+  values_ = std::make_unique<TValues>();
   TExpToken column;
   column.Kind = etColumn;
   column.FieldNo = static_cast<std::uint16_t>(FieldNoOf(*this));
   const TColumnValueProc column_value = ResultCursor->ExpressionContext().ColumnValue;
-  std::vector<std::uint8_t> record(static_cast<std::size_t>(ResultCursor->GetRecordBufferSize()));
+  std::vector<std::uint8_t> record = RecordOf(*ResultCursor);
   ResultCursor->SetToBegin();
   while (ResultCursor->GetNextRecord(record.data()) == ENGINE_NONE) {
-    TExpValue value = column_value(column, record.data(), values->Memory);
+    TExpValue value = column_value(column, record.data(), values_->Memory);
     if (value.IsNull) {
-      values->HasNull = true;
+      values_->HasNull = true;
       continue;
     }
     if (!value.Text.empty()) {
-      auto* const kept = static_cast<char*>(values->Memory.allocate(value.Text.size(), 1));
+      auto* const kept = static_cast<char*>(values_->Memory.allocate(value.Text.size(), 1));
       std::memcpy(kept, value.Text.data(), value.Text.size());
       value.Text = {kept, value.Text.size()};
     }
-    values->Sorted.push_back(value);
+    values_->Sorted.push_back(value);
   }
-  std::stable_sort(values->Sorted.begin(), values->Sorted.end(), [&](const TExpValue& a, const TExpValue& b) {
+  std::stable_sort(values_->Sorted.begin(), values_->Sorted.end(), [&](const TExpValue& a, const TExpValue& b) {
     return CompareExpValues(opLess, a, b, ConstantContext());
   });
-  values_ = std::move(values);
 }
 
 bool TDataQuery::Contains(const TExpValue& value) {
-  if (!values_) ReadValues();
   if (value.IsNull) return values_->HasNull;
   const TExpressionContext context = ConstantContext();
   const auto found = std::lower_bound(

@@ -14,7 +14,7 @@ class TSubSelectTest : public TCursorTest {
     query.ResultFields[0].ResultFieldNo = field_no;
     query.ResultFields[0].Result = TColumnType::Of(cursor.GetFieldDesc(field_no));
     query.ResultCursor = &cursor;
-    query.ForgetValues();
+    query.ReadValues();
   }
 };
 
@@ -41,7 +41,7 @@ TEST_F(TSubSelectTest, FindsValuesOfEveryRow) {
   row.Set("Number", 1);
   cursor->AppendRecord(row.Data(), true);
   EXPECT_FALSE(query.Contains(NullExpValue(eftString)));
-  query.ForgetValues();
+  query.ReadValues();
   EXPECT_TRUE(query.Contains(NullExpValue(eftString)));
 }
 

@@ -12,17 +12,18 @@
 // texts of two tables are compared in the language of the query.
 
 bool TDataQuery::HasOtherLanguage(const TSourceTable& table) const {
-  return table.Cursor->GetLanguageID() != LanguageID || table.Cursor->GetSortID() != SortID;
+  return table.Cursor->LanguageID() != LanguageID || table.Cursor->SortID() != SortID;
 }
 
 void TDataQuery::ResetSourceFilters() {
   JoinCondition.reset();
   language_tests_.clear();
   unserved_.clear();
+  for (const auto& table : SourceTables)
+    for (TJoin& join : table->Joins) join.ReleaseFilter();
   for (const auto& table : SourceTables) {
     table->Cursor->DropFilter(nullptr);
     table->AtEnd = false;
-    for (TJoin& join : table->Joins) join.Filter = nullptr;
   }
 }
 

@@ -6,17 +6,15 @@
 #include "db/storage/memory_file.h"
 #include "db/storage/physical_file.h"
 #include "db/values/engine_error.h"
+#include "db/values/text_helpers.h"
 #include "platform/core/text.h"
 
 namespace {
 
-std::string Trim(const std::string& name) {
-  const auto first = name.find_first_not_of(' ');
-  return first == name.npos ? std::string() : name.substr(first, name.find_last_not_of(' ') - first + 1);
-}
-
 // The name under which a file stands in the list: on the disk its real one, whatever letter case was asked for.
-std::string KeyOf(const std::string& name, bool in_memory) { return in_memory ? Trim(name) : FindOSPath(name); }
+std::string KeyOf(const std::string& name, bool in_memory) {
+  return in_memory ? std::string(StrTrimChar(name)) : FindOSPath(name);
+}
 
 }  // namespace
 

@@ -19,20 +19,6 @@
 
 namespace {
 
-constexpr std::array<std::uint8_t, 256> CaseTable(bool upper) {
-  std::array<std::uint8_t, 256> table{};
-  const auto pair = [&](int capital, int small) {
-    table[static_cast<std::size_t>(upper ? small : capital)] = static_cast<std::uint8_t>(upper ? capital : small);
-  };
-  for (int c = 0; c < 256; ++c) table[static_cast<std::size_t>(c)] = static_cast<std::uint8_t>(c);
-  for (int c = 'A'; c <= 'Z'; ++c) pair(c, c + 32);
-  for (int c = 0xC0; c <= 0xDE; ++c)
-    if (c != 0xD7) pair(c, c + 32);
-  for (int c : {0x8A, 0x8C, 0x8E}) pair(c, c + 16);
-  pair(0x9F, 0xFF);
-  return table;
-}
-
 int Sign(int order) { return (order > 0) - (order < 0); }
 
 // What a language other than 0 needs. Its collators are never changed, so that all threads may use them.
@@ -107,9 +93,7 @@ std::string Narrow(const icu::UnicodeString& text) {
 // The first sign in a pattern that is no letter: what stands between day and month, or hour and minute.
 char SeparatorOf(std::string_view pattern, char otherwise) {
   for (char c : pattern)
-    if (static_cast<std::uint8_t>(c) < 128 && collation::UpperCase[static_cast<std::uint8_t>(c)] == c &&
-        collation::LowerCase[static_cast<std::uint8_t>(c)] == c && c != ' ' && c != '\'')
-      return c;
+    if (static_cast<std::uint8_t>(c) < 128 && UpperCase(c) == LowerCase(c) && c != ' ' && c != '\'') return c;
   return otherwise;
 }
 
@@ -120,9 +104,6 @@ std::string PatternOf(const icu::DateFormat* format) {
 }
 
 }  // namespace
-
-constinit const std::array<std::uint8_t, 256> collation::UpperCase = CaseTable(true);
-constinit const std::array<std::uint8_t, 256> collation::LowerCase = CaseTable(false);
 
 bool IsLocaleInstalled(std::uint32_t locale_id) {
   if (locale_id == 0) return true;
@@ -154,19 +135,17 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
   if (!ignore_case) return Sign(a.compare(b));
   for (std::size_t i = 0, both = std::min(a.size(), b.size()); i < both; ++i) {
     if (a[i] == b[i]) continue;
-    const int order =
-        collation::UpperCase[static_cast<std::uint8_t>(a[i])] - collation::UpperCase[static_cast<std::uint8_t>(b[i])];
-    if (order != 0) return Sign(order);
+    if (const int order = CompareLocaleChars(0, 0, UpperCase(a[i]), UpperCase(b[i]))) return order;
   }
   return (a.size() > b.size()) - (a.size() < b.size());
 }
 
 void LocaleUpperCase(std::uint16_t, std::uint16_t, std::span<char> text) {
-  for (char& c : text) c = static_cast<char>(collation::UpperCase[static_cast<std::uint8_t>(c)]);
+  for (char& c : text) c = UpperCase(c);
 }
 
 void LocaleLowerCase(std::uint16_t, std::uint16_t, std::span<char> text) {
-  for (char& c : text) c = static_cast<char>(collation::LowerCase[static_cast<std::uint8_t>(c)]);
+  for (char& c : text) c = LowerCase(c);
 }
 
 const TCharMap& GetLanguageCharMap(std::uint16_t language_id, std::uint16_t sort_id) {

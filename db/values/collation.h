@@ -33,10 +33,6 @@ int CompareLocaleStrings(std::uint16_t language_id, std::uint16_t sort_id, std::
 void LocaleUpperCase(std::uint16_t language_id, std::uint16_t sort_id, std::span<char> text);
 void LocaleLowerCase(std::uint16_t language_id, std::uint16_t sort_id, std::span<char> text);
 
-namespace collation {
-extern const std::array<std::uint8_t, 256> UpperCase, LowerCase;  // of Windows-1252
-}
-
 // How people there write numbers, dates and times: separators, the short date, AM and PM. Language 0 has dates as
 // 2004-02-29.
 struct TLocale;
@@ -65,7 +61,6 @@ class TLanguageStringList {
 
   // For words that are in order and all different.
   void Append(std::string text, int number) { entries_.push_back({std::move(text), number}); }
-  void Delete(int index) { entries_.erase(entries_.begin() + index); }
   void Clear() { entries_.clear(); }
 
   // The word's place, or where it belongs.

@@ -50,12 +50,6 @@ TEST(Collation, ChangesLetterCaseCharacterByCharacter) {
   EXPECT_EQ(text,
             "stra\xDF"
             "e \xE4\xF8\xF7\x9A\x9C\x9E\xFF 1");
-  for (int c = 0; c < 256; ++c) {
-    const char character = static_cast<char>(c);
-    const auto at = static_cast<std::size_t>(c);
-    EXPECT_EQ(static_cast<char>(collation::UpperCase[at]), UpperCase(character)) << "as everywhere else";
-    EXPECT_EQ(static_cast<char>(collation::LowerCase[at]), LowerCase(character));
-  }
 }
 
 TEST(Collation, KnowsWhichLanguagesAreThere) {

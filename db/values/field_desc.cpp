@@ -43,6 +43,12 @@ void TFieldDesc::WriteTo(void* stored) const {
   at[252] = Hidden;
 }
 
+void TFieldDesc::SetOrigin(std::string_view database, std::string_view table, std::string_view field) {
+  constexpr std::size_t most = 100;
+  OriginName = std::string(table).append(".").append(field).substr(0, most);
+  OriginDatabase = database.substr(0, most);
+}
+
 int FixedDataSize(EngineFieldType type) {
   switch (type) {
     case eftBoolean:

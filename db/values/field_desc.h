@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "db/values/bytes.h"
 
@@ -44,6 +45,11 @@ enum EngineFieldSubType : std::uint8_t {
   estWideString = 32
 };
 
+// A memo counts as a text everywhere in expressions.
+constexpr bool IsTextType(EngineFieldType type, EngineFieldSubType subtype) {
+  return type == eftString || (type == eftBlob && subtype == estMemo);
+}
+
 enum ECharCase : std::uint8_t { eccAsEntered, eccLowerCase, eccUpperCase };
 
 constexpr int MaxFields = 1024;
@@ -76,10 +82,11 @@ struct TFieldDesc {
   // Never stored. For cursors, result tables and the record sort.
   TExpToken* Expression = nullptr;  // of a computed field; not owned
   bool SortDescending = false;
-  std::string OriginName;  // table.field
-  std::string OriginDatabase;
+  std::string OriginName, OriginDatabase;  // table.field, and where that is; at most 100 characters each
   int OriginNumber = 0;
   int Position = 0;  // from 1, after a search by number or name
+
+  void SetOrigin(std::string_view database, std::string_view table, std::string_view field);
 
   bool IsAutoInc() const { return Type == eftInt32 && SubType == estAutoInc; }
   bool IsBlob() const { return Type == eftBlob; }

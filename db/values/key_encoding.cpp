@@ -1,11 +1,10 @@
 #include "db/values/key_encoding.h"
 
 #include <bit>
-#include <vector>
 
-#include "db/values/collation.h"
 #include "db/values/text_helpers.h"
 #include "db/values/value_text.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -15,7 +14,7 @@ void StoreBigEndian(TBytes at, std::uint64_t value) { Store<std::uint64_t>(at, _
 
 void EncodeText(TBytes at, std::string_view text, std::size_t room, bool upper_case) {
   if (upper_case)
-    for (std::size_t i = 0; i < text.size(); ++i) at[i] = collation::UpperCase[static_cast<std::uint8_t>(text[i])];
+    for (std::size_t i = 0; i < text.size(); ++i) at[i] = static_cast<std::uint8_t>(UpperCase(text[i]));
   else
     std::memcpy(at, text.data(), text.size());
   std::memset(at + text.size(), 0, room - text.size());

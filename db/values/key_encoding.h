@@ -27,7 +27,7 @@ inline std::uint8_t NullKeyByte(bool descending, std::uint16_t language_id) {
   return descending && language_id == 0 ? 0xFF : 0;
 }
 
-// The whole of it.
+// A whole null segment.
 inline void EncodeNullKey(const TFieldDesc& desc, TBytes segment, bool descending, std::uint16_t language_id) {
   const int size = GetFieldKeySize(desc) + 1;
   std::memset(segment, NullKeyByte(descending, language_id), static_cast<std::size_t>(size));

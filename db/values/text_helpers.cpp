@@ -72,13 +72,7 @@ int CountSubStr(std::string_view sub, std::string_view text) {
 }
 
 std::string ReplaceAllSubStr(std::string_view old, std::string_view with, std::string_view text) {
-  if (old.empty()) return std::string(text);
-  std::string result;
-  result.reserve(text.size());
-  std::size_t from = 0;
-  for (std::size_t at; (at = text.find(old, from)) != text.npos; from = at + old.size())
-    result.append(text, from, at - from).append(with);
-  return result.append(text, from);
+  return ReplaceText(text, old, with);
 }
 
 std::string RemoveLineBreaks(std::string_view text) {

@@ -57,7 +57,7 @@ std::string TrimBackslashes(std::string_view path);
 // A name with ":" or "\", or none at all, says where its table is; any other one belongs to the database's folder.
 bool IsPathQualified(std::string_view name);
 
-std::string RemoveFileExt(std::string_view name, std::string_view extension = {});  // given: only that one
+std::string RemoveFileExt(std::string_view name, std::string_view extension = {});  // any one, or only `extension`
 std::string ExtractBareFileName(std::string_view path, std::string_view extension = {});
 
 // Users and Users.DAT both become Users.IDX.

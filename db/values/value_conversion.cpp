@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "db/values/text_helpers.h"
 #include "db/values/value_text.h"
@@ -73,19 +72,7 @@ struct TDestination {
   }
 };
 
-// BCD values are the only ones with a text in the user's own writing.
-std::string CurrencyToText(TCurrency value) {
-  std::string text = CurrencyToSQLText(value);
-  std::replace(text.begin(), text.end(), '.', Locale().DecimalSeparator);
-  return text;
-}
-
-std::int64_t TextToWhole(std::string_view text, EngineFieldType type) {
-  if (type == eftInt64 ? !IsLargeIntText(text) : !IsIntegerText(text)) RaiseOutOfRange();
-  text = StrTrimCharLeft(StrTrimChar(text, ' '), '+');
-  return std::stoll(std::string(text));
-}
-
+// BCD values are the only ones with a text in the user's own writing, here and in ConvertCurrency.
 bool ConvertText(std::string_view text, TDestination& to) {
   switch (to.Type) {
     case eftDate:
@@ -94,8 +81,8 @@ bool ConvertText(std::string_view text, TDestination& to) {
     case eftBoolean: return to.PutBoolean(SQLTextToBoolean(text));
     case eftInt16:
     case eftInt32:
-    case eftWord:
-    case eftInt64: return to.PutWhole(TextToWhole(text, to.Type));
+    case eftWord: return IsIntegerText(text) && to.PutWhole(SQLTextToInteger(text));
+    case eftInt64: return to.PutWhole(SQLTextToInteger(text));
     case eftFloat: return to.Put(SQLTextToFloat(text));
     case eftBCD: return to.PutAmount(SQLTextToCurrency(NumberToSQLText(text, Locale().DecimalSeparator), to.Decimals));
     case eftBytes:
@@ -114,7 +101,7 @@ bool ConvertFloat(double value, TDestination& to) {
 
 bool ConvertCurrency(TCurrency value, TDestination& to) {
   switch (to.Type) {
-    case eftString: return to.PutText(CurrencyToText(value));
+    case eftString: return to.PutText(CurrToStr(value));
     case eftFloat: return to.Put(value.AsFloat());
     default: return to.PutWhole(value.Units() / 10000);
   }

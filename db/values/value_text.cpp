@@ -1,7 +1,6 @@
 #include "db/values/value_text.h"
 
 #include <charconv>
-#include <chrono>
 #include <cmath>
 #include <optional>
 
@@ -13,10 +12,7 @@
 
 namespace {
 
-using namespace std::chrono;
-
 constexpr std::int32_t LastDay = 3'652'059;  // 31 December 9999
-constexpr sys_days DayZero = sys_days(year{1} / January / 1) - days{1};
 
 [[noreturn]] void RaiseConvertError(std::string_view text, std::string_view kind) {
   throw EConvertError("'" + std::string(text) + "' is not a valid " + std::string(kind));
@@ -175,17 +171,10 @@ TMoment ToMoment(TDateTime value) {
 
 TMoment CurrentMoment() { return ToMoment(Now()); }
 
-TDate DecodeDay(std::int32_t day) {
-  if (day < 1 || day > LastDay) return {0, 0, 0};
-  const year_month_day date(DayZero + days{day});
-  return {static_cast<int>(date.year()), static_cast<int>(static_cast<unsigned>(date.month())),
-          static_cast<int>(static_cast<unsigned>(date.day()))};
-}
+TDate DecodeDay(std::int32_t day) { return day < 1 || day > LastDay ? TDate{0, 0, 0} : DecodeDate(day - DayOf1899); }
 
-std::int32_t EncodeDay(int y, int m, int d) {
-  if (y < 1 || y > 9999 || m < 1 || m > 12 || d < 1 || d > 31) return 0;
-  const year_month_day date{year{y}, month{static_cast<unsigned>(m)}, day{static_cast<unsigned>(d)}};
-  return date.ok() ? static_cast<std::int32_t>((sys_days(date) - DayZero).count()) : 0;
+std::int32_t EncodeDay(int year, int month, int day) {
+  return IsDate(year, month, day) ? static_cast<std::int32_t>(EncodeDate(year, month, day)) + DayOf1899 : 0;
 }
 
 int ISODayOfWeek(std::int32_t day) { return ((day % 7 + 6) % 7) + 1; }  // day 1 is a Monday
@@ -231,18 +220,15 @@ std::string FloatToSQLText(double value) {
   return FloatToStr(value + 0.0, Plain());  // no "-0"
 }
 
-std::string CurrencyToSQLText(TCurrency value) {
-  auto units = static_cast<std::uint64_t>(value.Units());
-  if (value.Units() < 0) units = 0 - units;
-  std::string text = (value.Units() < 0 ? "-" : "") + std::to_string(units / 10000);
-  if (units % 10000 != 0) text += "." + std::string(StrTrimCharRight(Padded(static_cast<int>(units % 10000), 4), '0'));
-  return text;
-}
+std::string CurrencyToSQLText(TCurrency value) { return CurrToStr(value, Plain()); }
 
 std::int32_t SQLTextToDate(std::string_view text) { return Valid(ReadDate(text), text, "date"); }
 std::int32_t SQLTextToTime(std::string_view text) { return Valid(ReadTime(text), text, "time"); }
 double SQLTextToDateTime(std::string_view text) { return Valid(ReadDateTime(text), text, "date and time"); }
 bool SQLTextToBoolean(std::string_view text) { return Valid(ReadBoolean(text), text, "boolean"); }
+std::int64_t SQLTextToInteger(std::string_view text) {
+  return Valid(ReadInteger<std::int64_t>(text), text, "integer value");
+}
 double SQLTextToFloat(std::string_view text) { return Valid(ReadFloat(text), text, "floating point value"); }
 TCurrency SQLTextToCurrency(std::string_view text, int decimals) {
   return Valid(ReadCurrency(text, decimals), text, "currency value");

@@ -50,6 +50,7 @@ std::int32_t SQLTextToDate(std::string_view text);
 std::int32_t SQLTextToTime(std::string_view text);
 double SQLTextToDateTime(std::string_view text);  // a date, a time or both
 bool SQLTextToBoolean(std::string_view text);
+std::int64_t SQLTextToInteger(std::string_view text);
 double SQLTextToFloat(std::string_view text);
 TCurrency SQLTextToCurrency(std::string_view text, int decimals = 4);  // rounded once
 
