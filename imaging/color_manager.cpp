@@ -86,21 +86,18 @@ void TColorManager::ChooseConverter() {
   InputOptions = HasAlpha(in_.Scheme) ? InputOptions + alpha : InputOptions - alpha;
   OutputOptions = HasAlpha(out_.Scheme) ? OutputOptions + alpha : OutputOptions - alpha;
 
-  const bool from_rgb = IsRGB(in_.Scheme), from_bgr = IsBGR(in_.Scheme);
-  const bool to_rgb = IsRGB(out_.Scheme), to_bgr = IsBGR(out_.Scheme);
+  const bool to_colors = IsRGB(out_.Scheme) || IsBGR(out_.Scheme);
   if (in_.Scheme == psIndexed)
     converter_ = &TColorManager::ConvertIndexes;
   else if (in_.Scheme == psGrey || in_.Scheme == psGreyAlpha)
     converter_ = &TColorManager::ConvertGreys;
-  else if ((from_rgb && to_rgb) || (from_bgr && to_bgr))
+  else if (to_colors && (IsRGB(in_.Scheme) || IsBGR(in_.Scheme)))
     converter_ = &TColorManager::ConvertColors;
-  else if ((from_rgb && to_bgr) || (from_bgr && to_rgb))
-    converter_ = &TColorManager::ConvertReversedColors;
-  else if (in_.Scheme == psCMYK && (to_rgb || to_bgr))
+  else if (to_colors && in_.Scheme == psCMYK)
     converter_ = &TColorManager::ConvertInks;
-  else if (in_.Scheme == psCIELab && (to_rgb || to_bgr))
+  else if (to_colors && in_.Scheme == psCIELab)
     converter_ = &TColorManager::ConvertLab;
-  else if (in_.Scheme == psYCbCr && (to_rgb || to_bgr))
+  else if (to_colors && in_.Scheme == psYCbCr)
     converter_ = &TColorManager::ConvertYCbCr;
   needs_setup_ = false;
 }
@@ -152,10 +149,8 @@ int TColorManager::Color(int value) const {
   return out_.Bits == 8 ? WithGamma(Scaled(value)) : value;
 }
 
-void TColorManager::ConvertColors(const TRow& row) const { ConvertColors(row, false); }
-void TColorManager::ConvertReversedColors(const TRow& row) const { ConvertColors(row, true); }
-
-void TColorManager::ConvertColors(const TRow& row, bool reversed) const {
+void TColorManager::ConvertColors(const TRow& row) const {
+  const bool reversed = IsRGB(in_.Scheme) != IsRGB(out_.Scheme);
   const bool alpha_in = InputOptions.Has(poAlpha), alpha_out = OutputOptions.Has(poAlpha);
   const TSamples samples = SamplesOf(row, alpha_in ? 4 : 3);
   if (CopyColors(row, samples, reversed)) return;

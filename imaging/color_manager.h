@@ -148,8 +148,6 @@ class TColorManager {
   int Color(int value) const;
 
   void ConvertColors(const TRow& row) const;
-  void ConvertReversedColors(const TRow& row) const;
-  void ConvertColors(const TRow& row, bool reversed) const;
   bool CopyColors(const TRow& row, const TSamples& samples, bool reversed) const;
   void ConvertGreys(const TRow& row) const;
   void ConvertIndexes(const TRow& row) const;

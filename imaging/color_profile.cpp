@@ -54,7 +54,7 @@ TColorProfile::TColorProfile(TByteSpan icc, const TRowLayout& layout) {
   pixel_size_ = bytes * (layout.Alpha ? 4 : 3);
 }
 
-void TColorProfile::Convert(TByteSpan from, std::span<std::uint8_t> to) const {
-  const std::size_t pixels = std::min(from.size(), to.size()) / pixel_size_;
-  cmsDoTransform(transform_.get(), from.data(), to.data(), static_cast<std::uint32_t>(pixels));
+void TColorProfile::Convert(std::span<std::uint8_t> row) const {
+  if (!Converts()) return;
+  cmsDoTransform(transform_.get(), row.data(), row.data(), static_cast<std::uint32_t>(row.size() / pixel_size_));
 }

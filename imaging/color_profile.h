@@ -22,10 +22,7 @@ class TColorProfile {
   TColorProfile(TByteSpan icc, const TRowLayout& layout);
 
   bool Converts() const { return transform_ != nullptr; }
-  void Convert(TByteSpan from, std::span<std::uint8_t> to) const;  // rows of one size, or one and the same
-  void Convert(std::span<std::uint8_t> row) const {
-    if (Converts()) Convert(row, row);
-  }
+  void Convert(std::span<std::uint8_t> row) const;
 
  private:
   std::shared_ptr<void> transform_;  // the library's

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/graphics/bitmap.h"
+#include "platform/graphics/picture.h"
 
 // The picture formats that this room brings to the program: which class reads an extension, and what the open dialog
 // calls such files. The one that format_registry.cpp fills when the program starts serves TPicture and the dialogs;

@@ -248,20 +248,21 @@ TEST(Photo, FromBytesAlone) {
 TEST_F(Files, AreNotWrittenByThoseWhoCannot) {
   for (const char* sample : {"tiff-rgba-lzw.tif", "gif-big.gif", "psd-rgb.psd", "pcx-rgb.pcx", "ico-sizes.ico"}) {
     const std::string file = Write(sample, SampleBytes(sample));
-    TPicture picture;
-    picture.LoadFromFile(file);
-    EXPECT_THROW(picture.SaveToFile(file), EInvalidOperation) << sample;
+    const auto picture = LoadGraphic(file);
+    EXPECT_THROW(picture->SaveToFile(file), EInvalidOperation) << sample;
     EXPECT_EQ(ReadFile(file), SampleBytes(sample));
-    EXPECT_THROW(picture.SaveToFile(folder + "new" + ExtractFileExt(file)), EInvalidOperation) << sample;
+    EXPECT_THROW(picture->SaveToFile(folder + "new" + ExtractFileExt(file)), EInvalidOperation) << sample;
     EXPECT_FALSE(FileExists(folder + "new" + ExtractFileExt(file)));
-    picture.SaveToFile(folder + "copy.png");
-    EXPECT_EQ(LoadPhoto(folder + "copy.png", 0, 0).Width(), picture.Width()) << sample;
+    picture->SaveToFile(folder + "copy.png");
+    EXPECT_EQ(LoadPhoto(folder + "copy.png", 0, 0).Width(), picture->Width()) << sample;
   }
-  TPicture targa;  // nothing in such a file says what it is
-  targa.LoadFromFile(Write("a.tga", SampleBytes("tga-rgb.tga")));
-  targa.SaveToFile(folder + "copy.tga");
-  for (const char* name : {"new.bmp", "new.png", "new.jpg", "new.gif"})
-    EXPECT_THROW(targa.SaveToFile(folder + name), EInvalidOperation) << name;
+  const auto targa = LoadGraphic(Write("a.tga", SampleBytes("tga-rgb.tga")));  // nothing in it says what it is
+  for (const char* name : {"copy.tga", "copy.png"}) {
+    targa->SaveToFile(folder + name);
+    EXPECT_EQ(Differences(LoadPhoto(folder + name, 0, 0), dynamic_cast<TBitmap&>(*targa)), 0) << name;
+  }
+  for (const char* name : {"new.bmp", "new.jpg", "new.gif"})
+    EXPECT_THROW(targa->SaveToFile(folder + name), EInvalidOperation) << name;
 }
 
 }  // namespace

@@ -7,7 +7,6 @@
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
-#include "platform/graphics/picture.h"
 
 PUBLISHED(TPictureGraphic) {}
 
@@ -16,11 +15,11 @@ void RaisePictureFault(TPictureFault fault, std::string_view format) {
 }
 
 void RaiseNotSupported(TPicturePhrase phrase, std::string_view format) {
-  throw EPackedPicture(Format(LoadStr(pfNotSupported), LoadStr(phrase), format));
+  throw EInvalidGraphic(Format(LoadStr(pfNotSupported), LoadStr(phrase), format));
 }
 
-void TPictureGraphic::LoadFromResourceName(std::string_view name, std::string_view type) {
-  TMemoryStream stream{std::string(LoadResource(type, name))};
+void TPictureGraphic::LoadFromResourceName(std::string_view name) {
+  TMemoryStream stream{std::string(LoadResource("GIF", name))};
   LoadFromStream(stream);
 }
 
@@ -98,8 +97,4 @@ void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixe
   CheckPictureSize(width, height, format);
   if (width * height > std::max(pixels_in_file, few_pixels)) RaisePictureFault(pfNoSuchFormat, format);
   if (width * height > most) RaiseTooLarge(width, height);
-}
-
-void ReverseLongs(std::span<std::uint32_t> values) {
-  for (std::uint32_t& value : values) value = ReverseLong(value);
 }

@@ -7,6 +7,7 @@
 
 #include "imaging/byte_reader.h"
 #include "imaging/color_manager.h"
+#include "platform/graphics/picture.h"
 
 // What a reader can find wrong with a file: numbers of texts, each completed with the format's short name.
 enum TPictureFault {
@@ -22,12 +23,8 @@ enum TPictureFault {
 };
 [[noreturn]] void RaisePictureFault(TPictureFault fault, std::string_view format);  // as EInvalidGraphic
 
-// The file may be sound, but its reader does not know how it is packed.
-struct EPackedPicture : EInvalidGraphic {
-  using EInvalidGraphic::EInvalidGraphic;
-};
-enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };           // what is not supported
-[[noreturn]] void RaiseNotSupported(TPicturePhrase phrase, std::string_view format);  // as EPackedPicture
+enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };  // what is not supported
+[[noreturn]] void RaiseNotSupported(TPicturePhrase phrase, std::string_view format);
 
 // The base of the picture formats that are read here: each derives from it, overrides LoadFromStream to fill the
 // bitmap, and has its lines in format_registry.cpp. A file that a reader cannot make sense of raises EInvalidGraphic or
@@ -35,8 +32,8 @@ enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };     
 class TPictureGraphic : public TBitmap {
   CLASS_OF(TPictureGraphic, TBitmap)
  public:
-  // A picture that is compiled into the program. Raises EResNotFound.
-  void LoadFromResourceName(std::string_view name, std::string_view type = "GIF");
+  // One of the GIF files that are compiled into the program. Raises EResNotFound.
+  void LoadFromResourceName(std::string_view name);
 
  protected:
   // The first step of loading: nothing is left of the last file, neither in the bitmap nor in the converter.
@@ -64,13 +61,10 @@ class TPictureGraphic : public TBitmap {
   TColorManager converter_;
 };
 
-constexpr std::int64_t MostPixels = std::int64_t{1} << 27;  // 134 million: a photo of 11585 x 11585
-
-// The most bytes that a byte of a file unpacks to. Unpacked pixels count as a sixteenth where a file that has been cut
-// off is still shown.
+// The most bytes that a byte of a file unpacks to.
 enum TExpansion {
   exNone = 1,
-  exCutOff = 16,
+  exCutOff = 16,  // plain pixels, of which a sixteenth is enough: the reader shows what there is
   exRunLength = 128,
   exFax = 256,
   exDeflate = 1032,
@@ -86,8 +80,8 @@ constexpr std::int64_t PixelsIn(std::int64_t bytes, TExpansion expansion, int bi
 // Raises EInvalidGraphic for a size that no picture has.
 void CheckPictureSize(std::int64_t width, std::int64_t height, std::string_view format);
 
-// Also for one beyond a megapixel that the file is too short for, and ERefusedPicture for one of more than `most`
-// pixels. Asked before any memory is taken, so that a few bytes cannot claim much of it.
+// The same, and raises EInvalidGraphic for a picture beyond a megapixel that the file is too short for, ERefusedPicture
+// for one of more than `most` pixels. Readers ask before they take memory, so that a few bytes cannot claim much of it.
 void CheckPictureSize(std::int64_t width, std::int64_t height, std::int64_t pixels_in_file, std::string_view format,
                       std::int64_t most = MostPixels);
 
@@ -95,6 +89,11 @@ constexpr std::size_t RowSize(std::int64_t width, int bits_per_pixel) {
   return static_cast<std::size_t>((width * bits_per_pixel + 7) / 8);
 }
 
-// Numbers that a file stores with their high byte first.
-void ReverseLongs(std::span<std::uint32_t> values);
+// Turn numbers around that a file stores with their high byte first.
 constexpr std::uint32_t ReverseLong(std::uint32_t value) { return __builtin_bswap32(value); }
+constexpr void ReverseLongs(std::span<std::uint32_t> values) {
+  for (std::uint32_t& value : values) value = ReverseLong(value);
+}
+constexpr void ReverseWords(std::span<std::uint16_t> values) {
+  for (std::uint16_t& value : values) value = __builtin_bswap16(value);
+}

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "platform/core/published.h"
+#include "platform/graphics/picture.h"
 
 PUBLISHED(TEffectBitmap) {}
 

@@ -329,8 +329,8 @@ bool TPNGGraphic::TLoader::ReadPass(const TPass& pass) {
 // The row itself stays as it is, for the filter of the next one.
 void TPNGGraphic::TLoader::StoreRow(TByteSpan row, std::span<std::uint8_t> target, int width, std::uint8_t mask) {
   if (profile_.Converts() && type_ != ctIndexed) {
-    converted_.resize(row.size());
-    profile_.Convert(row, converted_);
+    converted_.assign(row.begin(), row.end());
+    profile_.Convert(converted_);
     row = converted_;
   }
   converter_.ConvertPixels(row, target, width, mask);

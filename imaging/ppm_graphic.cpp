@@ -1,14 +1,13 @@
 #include "imaging/ppm_graphic.h"
 
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 
 PUBLISHED(TPPMGraphic) {}
 
 namespace {
 
 constexpr std::string_view Name = "PBM, PGM or PPM";
-
-bool IsDigit(int c) { return c >= '0' && c <= '9'; }
 
 // The header is read at once; then row after row comes as one bit a pixel, or 8 bits a sample.
 class TPortableMap {
@@ -25,8 +24,8 @@ class TPortableMap {
   bool Plain() const { return kind_ <= 3; }
   std::size_t StoredRowSize() const { return RowSize(width_, Samples() * (most_ > 255 ? 16 : Bits())); }
   TByteSpan Take(std::size_t count);
-  int PeekChar() const { return rest_.empty() ? 0 : rest_[0]; }
-  int ReadChar() { return Take(1)[0]; }
+  char PeekChar() const { return rest_.empty() ? '\0' : static_cast<char>(rest_[0]); }
+  char ReadChar() { return static_cast<char>(Take(1)[0]); }
   void SkipComment();
   int ReadDigit();
   int ReadNumber();
@@ -52,7 +51,6 @@ TPortableMap::TPortableMap(TByteSpan bytes) : rest_(bytes) {
   if (!Plain()) SkipLastBlank();
   if (rest_.size() < RowSize(width_, Samples() * Bits()) * static_cast<std::size_t>(height_))
     RaisePictureFault(pfReadFault, "PPM");
-  CheckPictureSize(width_, height_, std::int64_t{width_} * height_, Name);
 }
 
 TByteSpan TPortableMap::Take(std::size_t count) {
@@ -68,7 +66,7 @@ void TPortableMap::SkipComment() {
 
 int TPortableMap::ReadDigit() {
   for (;;) {
-    const int c = ReadChar();
+    const char c = ReadChar();
     if (IsDigit(c)) return c - '0';
     if (c == '#') SkipComment();
   }
@@ -110,7 +108,7 @@ void TPPMGraphic::LoadFromStream(TStream& stream) {
   TPortableMap map(bytes);
   ExpectPixels(map.Samples() == 3 ? psRGB : psIndexed, map.Bits());
   SetPalette(converter_.MakeGreyPalette(map.Bits() == 1));
-  SetSize(map.Width(), map.Height());
+  SetSizeFromFile(map.Width(), map.Height(), PixelsIn(std::ssize(bytes), exNone, map.Samples() * map.Bits()), Name);
   for (int y = 0; y < Height(); ++y) converter_.ConvertPixels(map.NextRow(), ScanLine(y), Width());
   Changed();
 }

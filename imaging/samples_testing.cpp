@@ -8,6 +8,7 @@
 #include <zlib.h>
 
 #include "platform/core/files.h"
+#include "platform/graphics/picture.h"
 
 namespace {
 
@@ -127,12 +128,6 @@ std::string Deflated(std::string_view bytes) {
   std::string packed(size, '\0');
   compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
   return packed.substr(0, size);
-}
-
-std::string LowFirst(std::uint32_t value, int size) {
-  std::string bytes;
-  for (; size > 0; --size, value >>= 8) bytes += static_cast<char>(value);
-  return bytes;
 }
 
 std::string HighFirst(std::uint32_t value, int size) {

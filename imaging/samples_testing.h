@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/graphics/bitmap.h"
+#include "platform/graphics/windows_bitmap.h"
 
 // The files in imaging/samples, as its samples.tsv lists them, and what can be made of them by damage.
 struct TPictureSample {
@@ -33,4 +34,3 @@ bool SurvivesDamage(const TPictureSample& sample, std::uint32_t seed);
 std::string PNGChunk(std::string_view type, std::string_view data);
 std::string Deflated(std::string_view bytes);
 std::string HighFirst(std::uint32_t value, int size);
-std::string LowFirst(std::uint32_t value, int size);

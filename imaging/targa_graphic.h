@@ -8,7 +8,6 @@ class TTargaGraphic : public TPictureGraphic {
  public:
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) const override { WriteTarga(stream, true); }
-  void SaveToFile(const std::string& path) const override { TGraphic::SaveToFile(path); }
 
   // With the identification text of the file that was read last. An empty picture writes nothing.
   void WriteTarga(TStream& stream, bool compressed) const;

@@ -497,10 +497,11 @@ TBitmap TCoolItem::GetCheckGlyph() {
 
 TBitmap TCoolItem::GetItemGlyph() {
   const TCoolWindow& window = *GetCoolWindow();
-  if (TBitmap image; !Enabled() && window.DisabledImages() && window.DisabledImages()->GetBitmap(image_index_, image))
-    return image;
-  if (TBitmap image; window.Images() && window.Images()->GetBitmap(image_index_, image))
-    return Enabled() ? image : image.Disabled();
+  TBitmap image;
+  if (!Enabled() && window.DisabledImages()) image = window.DisabledImages()->GetBitmap(image_index_);
+  if (!image.Empty()) return image;
+  if (window.Images()) image = window.Images()->GetBitmap(image_index_);
+  if (!image.Empty()) return Enabled() ? image : image.Disabled();
   TGlyph* glyph = OwnGlyph();
   return glyph ? glyph->Image(Enabled()) : TBitmap();
 }

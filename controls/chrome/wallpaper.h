@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "platform/graphics/picture.h"
 #include "platform/ui/win_control.h"
 
 enum TWallpaperMode {

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/core/component.h"
+#include "platform/graphics/picture.h"
 #include "platform/ui/control.h"
 
 // Where a grid shows the colour of every second row.

@@ -19,7 +19,7 @@ struct EInvalidGraphic : Exception {
 };
 
 // Anything that can be drawn as a picture. A reader of a picture format derives from TBitmap, overrides
-// LoadFromStream and registers for its extensions (RegisterFileFormat).
+// LoadFromStream and registers for its extensions (RegisterFileFormat in picture.h).
 class TGraphic : public TPersistent {
   CLASS_OF(TGraphic, TPersistent)
  public:
@@ -34,8 +34,10 @@ class TGraphic : public TPersistent {
   virtual void LoadFromStream(TStream& stream) = 0;
   virtual void SaveToStream(TStream& stream) const;
   virtual void LoadFromFile(const std::string& path);
+
+  // Writes what SaveToStream does. Raises EInvalidOperation when that is nothing, or is no file of the kind that the
+  // name promises: nobody could read it again.
   virtual void SaveToFile(const std::string& path) const;
-  void LoadFromMemory(std::span<const std::uint8_t> file);
 
   virtual void Changed() { OnChange(this); }
   TNotifyEvent OnChange;
@@ -103,7 +105,8 @@ class TBitmap : public TGraphic {
   TBitmap Stretched(int width, int height) const;  // smoothly
   TBitmap Disabled() const;                        // grey and pale
 
-  // Draws into the bitmap for as long as the canvas lives, whatever the format.
+  // Draws into the bitmap for as long as the canvas lives, whatever the format. What is drawn after the bitmap has got
+  // another size or format is lost.
   std::unique_ptr<TCanvas> Canvas();
   void Draw(TCanvas& canvas, const TRect& target) const override;
 
@@ -111,74 +114,28 @@ class TBitmap : public TGraphic {
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) const override;  // as a Windows bitmap
 
-  // ".png" keeps soft edges; everything else is a ".bmp". A name with the extension of another reader raises
-  // EInvalidOperation.
-  void SaveToFile(const std::string& path) const override;
+  void SaveToFile(const std::string& path) const override;  // also as ".png", which keeps soft edges
 
-  // The same picture for finer screens: `twice` as many pixels each way. Drawn where it fits the screen better.
+  // The same picture with twice as many pixels each way, which is drawn on finer screens. One of any other size is left
+  // out. It goes as soon as the pixels or the size of this one change.
   void SetFine(const TBitmap& twice);
+  const TBitmap* Fine() const;  // null: there is none
 
   struct TData;
   const TData& Data() const { return *data_; }
   explicit TBitmap(std::shared_ptr<TData> data);  // for the layer
 
  private:
+  // The data for changing them: no other bitmap shares them, and what was made of them before goes.
   TData& Own();
+
+  // The same for another size or format: a canvas goes on with those that it has.
+  TData& Renew() { return data_ = Shared(), Own(); }
+
+  // The data for a copy, which has what has been drawn until now.
+  std::shared_ptr<TData> Shared() const;
   std::shared_ptr<TData> data_;
 };
 
 // The opaque pixels of a bitmap as a window's shape. clNone takes the colour of the bottom left pixel.
 TRegion RegionOf(const TBitmap& bitmap, TColor transparent = clNone);
-
-// What a picture property holds: nothing or one graphic.
-class TPicture : public TPersistent {
-  CLASS_OF(TPicture, TPersistent)
- public:
-  TPicture() = default;
-  void Assign(const TObject& source) override;          // a graphic, or another picture; copied
-  bool AssignNamed(std::string_view picture) override;  // a picture of the program: Picture=aboutpic
-  std::optional<std::string> Described() const override;
-  void AssignDescribed(std::string_view data) override;
-  void Clear();
-  bool Empty() const { return !graphic_ || graphic_->Empty(); }
-  TGraphic* Graphic() const { return graphic_.get(); }
-  TBitmap* Bitmap() const { return dynamic_cast<TBitmap*>(graphic_.get()); }  // null when empty or of another kind
-  int Width() const { return graphic_ ? graphic_->Width() : 0; }
-  int Height() const { return graphic_ ? graphic_->Height() : 0; }
-
-  // By the class that is registered for the name's extension, or by what the file's first bytes say (LoadGraphic in
-  // picture.h). A failure leaves the picture as it was.
-  void LoadFromFile(const std::string& path);
-  void SaveToFile(const std::string& path) const;
-
-  TNotifyEvent OnChange;
-
- private:
-  void Take(std::unique_ptr<TGraphic> graphic);
-  void GraphicChanged(TObject*);
-  std::unique_ptr<TGraphic> graphic_;
-};
-
-// --- Picture formats ----------------------------------------------------------------------------------------
-
-// A class of graphics as a value: `GraphicClass<TGIFGraphic>()`.
-struct TGraphicClass {
-  const TClass* Class = nullptr;
-  std::unique_ptr<TGraphic> (*Create)() = nullptr;
-  bool operator==(const TGraphicClass& other) const { return Class == other.Class; }
-};
-template <class T>
-TGraphicClass GraphicClass() {
-  return {&T::Class(), []() -> std::unique_ptr<TGraphic> { return std::make_unique<T>(); }};
-}
-
-// One extension each, without its dot, in any letter case; the latest registration of one decides. "bmp", "ico", "wmf",
-// "emf", "jpg" and "jpeg" are there from the start, and "png" and "gif" until readers of their own come.
-void RegisterFileFormat(const std::string& extension, const std::string& description, TGraphicClass graphic);
-void UnregisterGraphicClass(const TGraphicClass& graphic);  // and all derived from it
-
-// Null when nobody reads such files. `path` may be a bare extension.
-const TGraphicClass* FindGraphicClass(const std::string& path);
-
-// For the open dialog: "All (*.gif;*.jpg)|*.gif;*.jpg|JPG images (*.jpg)|*.jpg|...|All files (*.*)|*.*".
-std::string GraphicFilter();

@@ -117,6 +117,52 @@ TEST(Bitmap, FourthByteCountsOnlyWhenItIsOpacity) {
   EXPECT_EQ(windows.Opacity(0, 0), 128) << "and a Windows bitmap";
 }
 
+// The twin shows what the picture was.
+TEST(Bitmap, AChangedPictureHasNoFinerTwin) {
+  const std::pair<bool, std::function<void(TBitmap&)>> cases[] = {
+      {true, [](TBitmap& picture) { picture.SetTransparentColor(clRed); }},
+      {true, [](TBitmap& picture) { picture.SetPixelFormat(pf24bit); }},
+      {false, [](TBitmap& picture) { picture.SetPixel(0, 0, clRed); }},
+      {false, [](TBitmap& picture) { picture.ScanLine(0)[0] = 0; }},
+      {false,
+       [](TBitmap& picture) {
+         picture.Canvas()->FillRect({0, 0, 1, 1}, clRed);
+       }},
+      {false, [](TBitmap& picture) { picture.SetSize(5, 5); }},
+      {false, [](TBitmap& picture) { picture.SetFine(TBitmap(8, 7)); }}};
+  for (const auto& [keeps, change] : cases) {
+    TBitmap picture(4, 4);
+    picture.SetFine(TBitmap(8, 8));
+    EXPECT_TRUE(picture.Fine());
+    change(picture);
+    EXPECT_EQ(picture.Fine() != nullptr, keeps);
+  }
+}
+
+TEST_P(Formats, ACopyHasWhatHadBeenDrawn) {
+  TBitmap bitmap(4, 1, GetParam());
+  auto canvas = bitmap.Canvas();
+  canvas->FillRect({0, 0, 1, 1}, clBlack);
+  const TBitmap copy = bitmap;
+  canvas->FillRect({1, 0, 2, 1}, clBlack);
+  canvas.reset();
+  EXPECT_EQ(CountPixels(copy, clBlack), 1);
+  EXPECT_EQ(CountPixels(bitmap, clBlack), 2);
+
+  canvas = bitmap.Canvas();
+  const TBitmap other = bitmap;
+  bitmap.ScanLine(0);  // asks for pixels of its own, and has them
+  canvas->FillRect({2, 0, 3, 1}, clBlack);
+  canvas.reset();
+  EXPECT_EQ(CountPixels(bitmap, clBlack), 3);
+
+  canvas = bitmap.Canvas();
+  bitmap.SetSize(5, 5);
+  canvas->FillRect({0, 0, 4, 1}, clBlack);  // on what there was
+  canvas.reset();
+  EXPECT_EQ(CountPixels(bitmap, clBlack), 3);
+}
+
 TBitmap Ball() {  // red on the key colour
   TBitmap ball(8, 8, pf24bit);
   const auto canvas = ball.Canvas();
@@ -252,14 +298,9 @@ TEST_F(ImageList, StripsAndStyles) {
   EXPECT_EQ(CountPixels(disabled, clRed, 100), 0);
   EXPECT_EQ(CountPixels(disabled, clWhite), 32);
 
-  TBitmap copy;
-  EXPECT_TRUE(list->GetBitmap(1, copy));
-  EXPECT_EQ(copy.Opacity(0, 0), 255);
-  EXPECT_EQ(copy.Opacity(0, 7), 0);
-  EXPECT_FALSE(list->GetBitmap(2, copy));
-  EXPECT_EQ(copy.Width(), 8);
-  list->Move(1, 0);
-  EXPECT_EQ(CountPixels(Drawn(*list, 0, dsNormal), clRed), 32);
+  EXPECT_EQ(list->GetBitmap(1).Opacity(0, 0), 255);
+  EXPECT_EQ(list->GetBitmap(1).Opacity(0, 7), 0);
+  EXPECT_TRUE(list->GetBitmap(2).Empty());
   EXPECT_THROW(list->Delete(2), EInvalidOperation);
 }
 

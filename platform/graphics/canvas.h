@@ -64,7 +64,6 @@ class TCanvas {
   void RoundRect(const TRect& rect, int corner_width, int corner_height);
   void Ellipse(const TRect& rect);
   void Polygon(std::span<const TPoint> points);
-  void Polyline(std::span<const TPoint> points);
   void Line(int x1, int y1, int x2, int y2);
   void GradientRect(const TRect& rect, TColor first, TColor last, bool vertical);
 

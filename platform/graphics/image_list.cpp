@@ -11,16 +11,12 @@ PUBLISHED(TImageList) {
 
 TImageList::TImageList(TComponent* owner) : TComponent(owner) {}
 
-void TImageList::SetWidth(int width) {
-  if (width == width_) return;
-  width_ = std::max(width, 1);
-  Clear();
-  if (!strip_.empty()) SetStrip(strip_);
-}
+void TImageList::SetWidth(int width) { SetSide(width_, width); }
+void TImageList::SetHeight(int height) { SetSide(height_, height); }
 
-void TImageList::SetHeight(int height) {
-  if (height == height_) return;
-  height_ = std::max(height, 1);
+void TImageList::SetSide(int& side, int length) {
+  if (length == side) return;
+  side = std::max(length, 1);
   Clear();
   if (!strip_.empty()) SetStrip(strip_);
 }
@@ -51,18 +47,6 @@ int TImageList::AddMasked(const TBitmap& strip, TColor transparent) {
   return Add(keyed);
 }
 
-int TImageList::AddMasked(const TBitmap& strip, const TBitmap& mask) {
-  TBitmap soft = TBitmap::Clear(strip.Width(), strip.Height());
-  soft.Canvas()->DrawMasked(0, 0, strip, mask);
-  return Add(soft);
-}
-
-void TImageList::AddImages(const TImageList& other) {
-  for (const TBitmap& cell : std::vector(other.cells_))
-    cells_.push_back(cell.Width() == width_ && cell.Height() == height_ ? cell : cell.Stretched(width_, height_));
-  Changed();
-}
-
 namespace {
 
 void Check(int index, int count) {
@@ -80,15 +64,6 @@ void TImageList::Replace(int index, const TBitmap& cell) {
 void TImageList::Delete(int index) {
   Check(index, Count());
   cells_.erase(cells_.begin() + index);
-  Changed();
-}
-
-void TImageList::Move(int from, int to) {
-  Check(from, Count());
-  Check(to, Count());
-  const TBitmap cell = cells_[static_cast<std::size_t>(from)];
-  cells_.erase(cells_.begin() + from);
-  cells_.insert(cells_.begin() + to, cell);
   Changed();
 }
 
@@ -121,7 +96,7 @@ void TImageList::Draw(TCanvas& canvas, int x, int y, int index, TDrawingStyle st
   if (style == dsNormal || blend == clNone) return;
   TBitmap shade = TBitmap::Clear(width_, height_);
   shade.Canvas()->FillMask(0, 0, cell.Mask(), blend);
-  canvas.DrawBlended(TRect::Of(x, y, width_, height_), shade, style == dsSelected ? 128 : 64);
+  canvas.DrawBlended(TRect::Of(x, y, width_, height_), shade, 128);
 }
 
 void TImageList::Overlay(int index, int number) {
@@ -137,15 +112,7 @@ void TImageList::DrawOverlay(TCanvas& canvas, int x, int y, int index, int numbe
 }
 
 TBitmap TImageList::GetBitmap(int index) const {
-  TBitmap bitmap;
-  GetBitmap(index, bitmap);
-  return bitmap;
-}
-
-bool TImageList::GetBitmap(int index, TBitmap& bitmap) const {
-  if (index < 0 || index >= Count()) return false;
-  bitmap = cells_[static_cast<std::size_t>(index)];
-  return true;
+  return index < 0 || index >= Count() ? TBitmap() : cells_[static_cast<std::size_t>(index)];
 }
 
 void TImageList::Watch(TComponent* watcher, TNotifyEvent changed) {

@@ -7,11 +7,9 @@
 
 enum TDrawingStyle {
   dsNormal,
-  dsSelected,  // blended half with the blend colour
-  dsFocus,     // blended with a quarter of it
+  dsSelected,  // half mixed with the blend colour
   dsDisabled,  // grey and pale
 };
-ENUM_NAMES(TDrawingStyle, dsNormal, dsSelected, dsFocus, dsDisabled)
 
 // Pictures of one size with a number each, from 0. A control that shows them watches the list.
 class TImageList : public TComponent {
@@ -31,12 +29,9 @@ class TImageList : public TComponent {
 
   // A strip of cells, from the left; `fine` holds the same at double size. Answers the first one's number.
   int Add(const TBitmap& strip, const TBitmap* fine = nullptr);
-  int AddMasked(const TBitmap& strip, TColor transparent);   // clDefault: the colour of its bottom left pixel
-  int AddMasked(const TBitmap& strip, const TBitmap& mask);  // black where the picture is
-  void AddImages(const TImageList& other);
-  void Replace(int index, const TBitmap& cell);  // raises EInvalidOperation outside the list, as Delete and Move do
+  int AddMasked(const TBitmap& strip, TColor transparent);  // clDefault: the colour of its bottom left pixel
+  void Replace(int index, const TBitmap& cell);             // raises EInvalidOperation outside the list, as Delete does
   void Delete(int index);
-  void Move(int from, int to);
   void Clear();
   void Assign(const TObject& source) override;
 
@@ -48,9 +43,7 @@ class TImageList : public TComponent {
   void Overlay(int index, int number);
   void DrawOverlay(TCanvas& canvas, int x, int y, int index, int number, bool enabled = true) const;
 
-  // With soft edges and at both scales. Empty outside the list.
-  TBitmap GetBitmap(int index) const;
-  bool GetBitmap(int index, TBitmap& bitmap) const;  // false: there is none, and the bitmap stays as it was
+  TBitmap GetBitmap(int index) const;  // with soft edges and at both scales; empty outside the list
 
   // Runs `changed` after every change, for as long as `watcher` lives. Unwatch ends one Watch, so that a control may
   // use one list for two things.
@@ -65,6 +58,7 @@ class TImageList : public TComponent {
   void Notification(TComponent* component, TOperation operation) override;
 
  private:
+  void SetSide(int& side, int length);
   void Changed();
   int width_ = 16, height_ = 16, updating_ = 0;
   std::string strip_;

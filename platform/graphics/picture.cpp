@@ -27,7 +27,7 @@ static bool DescendsFrom(const TGraphicClass& graphic, const TClass& ancestor) {
 
 void TGraphic::SetSize(int, int) { throw EInvalidOperation("The size of this picture cannot change"); }
 
-void RaiseCannotSave(const TGraphic& graphic) {
+static void RaiseCannotSave(const TGraphic& graphic) {
   throw EInvalidOperation("A " + std::string(graphic.ClassName()) + " cannot be saved");
 }
 
@@ -42,15 +42,10 @@ void TGraphic::SaveToFile(const std::string& path) const {
   TMemoryStream stream;
   SaveToStream(stream);
   const TGraphicClass* reader = FindGraphicClass(path);
-  const bool readable = !reader || (*reader == GraphicClass<TBitmap>() ? stream.Bytes().starts_with("BM")
-                                                                       : DescendsFrom(*reader, ClassType()));
+  const bool readable = !reader || (stream.Bytes().starts_with("BM") ? *reader == GraphicClass<TBitmap>()
+                                                                     : DescendsFrom(*reader, ClassType()));
   if (stream.Size() == 0 || !readable) RaiseCannotSave(*this);
   WriteFile(path, stream.Bytes());
-}
-
-void TGraphic::LoadFromMemory(std::span<const std::uint8_t> file) {
-  TMemoryStream stream(std::string(reinterpret_cast<const char*>(file.data()), file.size()));
-  LoadFromStream(stream);
 }
 
 void TBitmap::Assign(const TObject& source) {
@@ -194,6 +189,18 @@ void RefuseForeign(const TSignature* signature) {
 
 }  // namespace
 
+// Behind the bitmap stand the colour that is left out, 4 bytes, and the twin for finer screens if there is one.
+std::optional<std::string> TGraphic::Described() const {
+  TBitmap bitmap;
+  bitmap.Assign(*this);
+  if (bitmap.Empty()) return "";
+  TMemoryStream stream;
+  bitmap.SaveToStream(stream);
+  stream.WriteValue(static_cast<std::uint32_t>(bitmap.TransparentColor()));
+  if (bitmap.Fine()) bitmap.Fine()->SaveToStream(stream);
+  return stream.Bytes();
+}
+
 void TGraphic::AssignDescribed(std::string_view data) {
   TMemoryStream stream{std::string(data)};
   const TSignature* signature = SignatureOf(stream);
@@ -280,7 +287,3 @@ void TPicture::Clear() {
 }
 
 void TPicture::LoadFromFile(const std::string& path) { Take(LoadGraphic(path)); }
-
-void TPicture::SaveToFile(const std::string& path) const {
-  if (graphic_) graphic_->SaveToFile(path);
-}

@@ -4,6 +4,31 @@
 
 #include "platform/graphics/bitmap.h"
 
+// What a picture property holds: nothing or one graphic.
+class TPicture : public TPersistent {
+  CLASS_OF(TPicture, TPersistent)
+ public:
+  TPicture() = default;
+  void Assign(const TObject& source) override;          // a graphic, or another picture; copied
+  bool AssignNamed(std::string_view picture) override;  // a picture of the program: Picture=aboutpic
+  std::optional<std::string> Described() const override;
+  void AssignDescribed(std::string_view data) override;
+  void LoadFromFile(const std::string& path);  // as LoadGraphic does; a failure leaves the picture as it was
+  void Clear();
+  bool Empty() const { return !graphic_ || graphic_->Empty(); }
+  TGraphic* Graphic() const { return graphic_.get(); }
+  TBitmap* Bitmap() const { return dynamic_cast<TBitmap*>(graphic_.get()); }  // null when empty or of another kind
+  int Width() const { return graphic_ ? graphic_->Width() : 0; }
+  int Height() const { return graphic_ ? graphic_->Height() : 0; }
+
+  TNotifyEvent OnChange;
+
+ private:
+  void Take(std::unique_ptr<TGraphic> graphic);
+  void GraphicChanged(TObject*);
+  std::unique_ptr<TGraphic> graphic_;
+};
+
 // A picture that is compiled into the program, by its name without extension, together with its twin for finer screens
 // ("images" and "images@2x"). The reader is that of its type (PNG, GIF, BMP, JPG). False: there is none.
 bool FindPicture(std::string_view name, TBitmap& bitmap);
@@ -18,11 +43,34 @@ std::unique_ptr<TGraphic> LoadGraphic(const std::string& path, const std::functi
 struct ERefusedPicture : EInvalidGraphic {
   using EInvalidGraphic::EInvalidGraphic;
 };
+constexpr std::int64_t MostPixels = std::int64_t{1} << 27;  // 134 million: a photo of 11585 x 11585
 [[noreturn]] void RaiseTooLarge(std::int64_t width, std::int64_t height);
 
-[[noreturn]] void RaiseCannotSave(const TGraphic& graphic);  // as EInvalidOperation
+// --- Picture formats ----------------------------------------------------------------------------------------
 
-// The picture formats that the desktop's library reads. Once loaded they are bitmaps like any other.
+// A class of graphics as a value: `GraphicClass<TGIFGraphic>()`.
+struct TGraphicClass {
+  const TClass* Class = nullptr;
+  std::unique_ptr<TGraphic> (*Create)() = nullptr;
+  bool operator==(const TGraphicClass& other) const { return Class == other.Class; }
+};
+template <class T>
+TGraphicClass GraphicClass() {
+  return {&T::Class(), []() -> std::unique_ptr<TGraphic> { return std::make_unique<T>(); }};
+}
+
+// One extension each, without its dot, in any letter case; the latest registration of one decides. "bmp", "ico", "wmf",
+// "emf", "jpg" and "jpeg" are there from the start, and "png" and "gif" until readers of their own come.
+void RegisterFileFormat(const std::string& extension, const std::string& description, TGraphicClass graphic);
+void UnregisterGraphicClass(const TGraphicClass& graphic);  // and all derived from it
+
+// Null when nobody reads such files. `path` may be a bare extension.
+const TGraphicClass* FindGraphicClass(const std::string& path);
+
+// For the open dialog: "All (*.gif;*.jpg)|*.gif;*.jpg|JPG images (*.jpg)|*.jpg|...|All files (*.*)|*.*".
+std::string GraphicFilter();
+
+// The formats that the desktop's library reads. Once loaded, such pictures are bitmaps like any other.
 
 // A photo, turned upright as its camera says. Saved as JPEG.
 class TJPEGImage : public TBitmap {
@@ -30,7 +78,6 @@ class TJPEGImage : public TBitmap {
  public:
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) const override;
-  void SaveToFile(const std::string& path) const override { TGraphic::SaveToFile(path); }
 
   int CompressionQuality = 90;  // 1 to 100
 };

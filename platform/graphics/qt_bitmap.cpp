@@ -144,15 +144,6 @@ std::vector<TColor> ColorsOf(const QImage& picture, std::size_t most) {
   return colors;
 }
 
-void Put16(std::string& bytes, unsigned value) {
-  bytes += static_cast<char>(value & 255);
-  bytes += static_cast<char>(value >> 8 & 255);
-}
-void Put32(std::string& bytes, std::uint32_t value) {
-  Put16(bytes, value & 0xFFFF);
-  Put16(bytes, value >> 16);
-}
-
 // A few bytes must not claim much memory: beyond a megapixel, only what the file's best packing could hold.
 QImage Decode(std::string_view bytes, const char* format, bool upright) {
   QByteArray view = QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
@@ -165,7 +156,7 @@ QImage Decode(std::string_view bytes, const char* format, bool upright) {
   const std::int64_t pixels = std::int64_t{size.width()} * size.height();
   if (pixels > std::max<std::int64_t>(std::ssize(bytes) * (windows ? 128 : 1024), 1 << 20))
     throw EInvalidGraphic("Cannot read the picture: it is too large for its file");
-  if (pixels > 1 << 27) RaiseTooLarge(size.width(), size.height());
+  if (pixels > MostPixels) RaiseTooLarge(size.width(), size.height());
 
   QImage image;
   if (windows && !size.isEmpty()) {  // the library leaves pixels that the file lacks as it finds them
@@ -242,8 +233,8 @@ TColor TBitmap::TData::Transparent() const {
 }
 
 const QImage& TBitmap::TData::Drawn() const {
-  if (Format == pf32bit && !Alpha && Solid && transparent == clNone && !Rows.paintingActive()) return Rows;  // no copy
-  if (!drawn.isNull() && !Rows.paintingActive()) return drawn;
+  if (Format == pf32bit && !Alpha && Solid && transparent == clNone && !OnCanvas) return Rows;  // no copy
+  if (!drawn.isNull() && !OnCanvas) return drawn;
   Scaled = {};
   drawn = Image().convertToFormat(QImage::Format_ARGB32_Premultiplied);
   if (const TColor key = Transparent(); key != clNone) {
@@ -274,20 +265,30 @@ TBitmap TBitmap::Clear(int width, int height) {
   return bitmap;
 }
 
-TBitmap::TBitmap(const TBitmap& other) : data_(other.data_) {}
+TBitmap::TBitmap(const TBitmap& other) : data_(other.Shared()) {}
 
 TBitmap& TBitmap::operator=(const TBitmap& other) {
-  data_ = other.data_;
+  data_ = other.Shared();
   Changed();
   return *this;
 }
 
 TBitmap::~TBitmap() = default;
 
+std::shared_ptr<TBitmap::TData> TBitmap::Shared() const {
+  if (!data_->OnCanvas) return data_;
+  auto data = std::make_shared<TData>(*data_);
+  if (data->Format <= pf8bit && data->Width) StoreIndexed(*data, *data->OnCanvas);
+  data->OnCanvas = nullptr;
+  data->drawn = data->Scaled = {};
+  return data;
+}
+
 TBitmap::TData& TBitmap::Own() {
-  if (data_.use_count() > 1) data_ = std::make_shared<TData>(*data_);
+  if (data_.use_count() > 1 && !data_->OnCanvas) data_ = std::make_shared<TData>(*data_);
   data_->drawn = {};
   data_->Scaled = {};
+  data_->Fine = nullptr;
   return *data_;
 }
 
@@ -298,7 +299,7 @@ bool TBitmap::HasAlpha() const { return data_->Alpha; }
 
 void TBitmap::SetSize(int width, int height) {
   if (width < 0 || height < 0) throw EInvalidGraphic("A picture cannot have a negative size");
-  TData& data = Own();
+  TData& data = Renew();
   QImage rows = NewRows(data.Format, data.Alpha, width, height);
   if (data.Format <= pf8bit && data.Palette.empty()) data.Palette = StandardPalette(data.Format);
   if (!rows.isNull()) {
@@ -325,16 +326,17 @@ void TBitmap::SetSize(int width, int height) {
 }
 
 void TBitmap::Release() {
-  TData& data = Own();
+  TData& data = Renew();
   data.Rows = {};
   data.Width = data.Height = 0;
-  data.Fine = nullptr;
   Changed();
 }
 
 void TBitmap::SetPixelFormat(TPixelFormat format) {
   if (format == data_->Format) return;
-  TData& data = Own();
+  const auto fine = data_->Fine;
+  TData& data = Renew();
+  data.Fine = fine;
   const QImage image = data.Image();
   data.Format = format;
   data.Alpha = data.Alpha && format == pf32bit;
@@ -356,7 +358,7 @@ void TBitmap::SetPixelFormat(TPixelFormat format) {
 
 void TBitmap::SetHasAlpha(bool value) {
   if (value == data_->Alpha || data_->Format != pf32bit) return;
-  TData& data = Own();
+  TData& data = Renew();
   data.Alpha = value;
   data.Solid = false;
   if (!data.Rows.isNull()) data.Rows.reinterpretAsFormat(FormatOf(pf32bit, value));
@@ -408,30 +410,17 @@ void TBitmap::SetPalette(std::span<const TColor> colors) {
 TColor TBitmap::TransparentColor() const { return data_->transparent; }
 
 void TBitmap::SetTransparentColor(TColor color) {
+  const auto fine = data_->Fine;
   Own().transparent = color;
-  if (data_->Fine) {
-    TBitmap fine = *data_->Fine;
-    fine.SetTransparentColor(color);
-    SetFine(fine);
+  if (fine) {
+    TBitmap twice = *fine;
+    twice.SetTransparentColor(color);
+    SetFine(twice);
   }
   Changed();
 }
 
 // --- Pictures from pictures --------------------------------------------------------------------------------
-
-namespace {
-
-TBitmap MaskOf(const QImage& drawn) {
-  TBitmap mask(drawn.width(), drawn.height(), pf1bit);
-  for (int y = 0; y < drawn.height(); ++y) {
-    auto* from = reinterpret_cast<const QRgb*>(drawn.constScanLine(y));
-    const auto row = mask.ScanLine(y);
-    for (int x = 0; x < drawn.width(); ++x) PutIndex(row.data(), x, pf1bit, qAlpha(from[x]) < 128);
-  }
-  return mask;
-}
-
-}  // namespace
 
 TBitmap TBitmap::Mask(TColor transparent) const {
   TBitmap copy(*this);
@@ -439,7 +428,16 @@ TBitmap TBitmap::Mask(TColor transparent) const {
   return copy.Mask();
 }
 
-TBitmap TBitmap::Mask() const { return MaskOf(data_->Drawn()); }
+TBitmap TBitmap::Mask() const {
+  const QImage& drawn = data_->Drawn();
+  TBitmap mask(Width(), Height(), pf1bit);
+  for (int y = 0; y < Height(); ++y) {
+    auto* from = reinterpret_cast<const QRgb*>(drawn.constScanLine(y));
+    const auto row = mask.ScanLine(y);
+    for (int x = 0; x < Width(); ++x) PutIndex(row.data(), x, pf1bit, qAlpha(from[x]) < 128);
+  }
+  return mask;
+}
 
 TBitmap TBitmap::Part(const TRect& rect) const {
   const TRect part = rect * TRect{0, 0, Width(), Height()};
@@ -462,8 +460,7 @@ TBitmap TBitmap::Part(const TRect& rect) const {
         PutIndex(data.Rows.scanLine(y), x, pf4bit,
                  IndexAt(data_->Rows.constScanLine(part.Top + y), part.Left + x, pf4bit));
   }
-  if (data_->Fine && data_->Fine->Width() == 2 * Width() && data_->Fine->Height() == 2 * Height())
-    result.SetFine(data_->Fine->Part({part.Left * 2, part.Top * 2, part.Right * 2, part.Bottom * 2}));
+  if (data_->Fine) result.SetFine(data_->Fine->Part({part.Left * 2, part.Top * 2, part.Right * 2, part.Bottom * 2}));
   return result;
 }
 
@@ -489,7 +486,12 @@ TBitmap TBitmap::Disabled() const {
   return result;
 }
 
-void TBitmap::SetFine(const TBitmap& twice) { Own().Fine = std::make_shared<TBitmap>(twice); }
+void TBitmap::SetFine(const TBitmap& twice) {
+  const bool fits = twice.Width() == 2 * Width() && twice.Height() == 2 * Height();
+  Own().Fine = fits ? std::make_shared<TBitmap>(twice) : nullptr;
+}
+
+const TBitmap* TBitmap::Fine() const { return data_->Fine.get(); }
 
 TRegion RegionOf(const TBitmap& bitmap, TColor transparent) {
   TRegion region;
@@ -514,18 +516,19 @@ namespace {
 
 // What a bitmap's canvas draws on: its own rows, or a picture that goes back into them at the end.
 struct TSurface {
-  TSurface(TBitmap& bitmap, TBitmap::TData& data) : Bitmap(bitmap) {
-    const bool indexed = data.Format <= pf8bit;
-    if (indexed) Copy = data.Image().convertToFormat(QImage::Format_RGB32);
-    if (data.Width == 0) Copy = QImage(1, 1, QImage::Format_RGB32);  // the painter needs something
-    Device = std::make_unique<TCanvas::TDevice>(indexed || data.Width == 0 ? &Copy : &data.Rows, 1,
-                                                QRegion(0, 0, data.Width, data.Height));
+  TSurface(TBitmap& bitmap, std::shared_ptr<TBitmap::TData> data) : Bitmap(bitmap), Data(std::move(data)) {
+    const bool indexed = Data->Format <= pf8bit;
+    if (indexed) Copy = Data->Image().convertToFormat(QImage::Format_RGB32);
+    if (Data->Width == 0) Copy = QImage(1, 1, QImage::Format_RGB32);  // the painter needs something
+    QImage& target = indexed || Data->Width == 0 ? Copy : Data->Rows;
+    Before = std::exchange(Data->OnCanvas, &target);
+    Device = std::make_unique<TCanvas::TDevice>(&target, 1, QRegion(0, 0, Data->Width, Data->Height));
   }
   ~TSurface() {
     Device = nullptr;  // ends the painter
-    auto& data = const_cast<TBitmap::TData&>(Bitmap.Data());
-    data.drawn = data.Scaled = {};
-    if (data.Format <= pf8bit && data.Width) StoreIndexed(data, Copy);
+    Data->OnCanvas = Before;
+    Data->drawn = Data->Scaled = {};
+    if (Data->Format <= pf8bit && Data->Width) StoreIndexed(*Data, Copy);
     Guarded();
   }
   void Guarded() noexcept {
@@ -537,25 +540,30 @@ struct TSurface {
   }
 
   TBitmap& Bitmap;
+  std::shared_ptr<TBitmap::TData> Data;
+  const QImage* Before;  // that of a canvas that was there already
   QImage Copy;
   std::unique_ptr<TCanvas::TDevice> Device;
 };
 
 struct TBitmapCanvas : private TSurface, TCanvas {  // a base, so that it outlives the canvas
-  TBitmapCanvas(TBitmap& bitmap, TBitmap::TData& data)
-      : TSurface(bitmap, data), TCanvas(*TSurface::Device, {0, 0, bitmap.Width(), bitmap.Height()}) {}
+  TBitmapCanvas(TBitmap& bitmap, std::shared_ptr<TBitmap::TData> data)
+      : TSurface(bitmap, std::move(data)), TCanvas(*TSurface::Device, {0, 0, bitmap.Width(), bitmap.Height()}) {}
 };
 
 }  // namespace
 
-std::unique_ptr<TCanvas> TBitmap::Canvas() { return std::make_unique<TBitmapCanvas>(*this, Own()); }
+std::unique_ptr<TCanvas> TBitmap::Canvas() {
+  Own();
+  return std::make_unique<TBitmapCanvas>(*this, data_);
+}
 
 namespace {
 
 // Made once for each size. A photo is made smaller straight from its rows: no second one of its size is kept.
 const QImage& Scaled(const TBitmap::TData& data, QSize size) {
   const bool opaque = data.Format > pf8bit && !data.Alpha && data.transparent == clNone;
-  if (!opaque || data.Rows.paintingActive() || size.width() >= data.Width || size.height() >= data.Height) {
+  if (!opaque || data.OnCanvas || size.width() >= data.Width || size.height() >= data.Height) {
     const QImage& image = data.Drawn();
     if (data.Scaled.size() != size) data.Scaled = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   } else if (data.Scaled.size() != size) {
@@ -567,6 +575,40 @@ const QImage& Scaled(const TBitmap::TData& data, QSize size) {
   return data.Scaled;
 }
 
+// On paper, or turned.
+void DrawSmoothly(QPainter& painter, const QRect& target, const TBitmap::TData& picture) {
+  constexpr int fine = 300;  // dots per inch: whole photos would make a year's pages too large to send
+  const QRectF dots = painter.worldTransform().mapRect(QRectF(target));
+  const QSize size = (dots.size() * fine / painter.device()->logicalDpiX()).toSize();
+  const bool printed = painter.device()->devType() != QInternal::Image;
+  const bool finer = printed && !size.isEmpty() && size.width() < picture.Width && size.height() < picture.Height;
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);
+  painter.drawImage(target, finer ? Scaled(picture, size) : picture.Drawn());
+}
+
+// In the screen's own pixels: what has the right size is copied as it is, and neighbours leave no seam.
+void DrawInPixels(QPainter& painter, const TRect& target, const TBitmap::TData& picture) {
+  const QTransform placed = painter.worldTransform();
+  const QPointF first = placed.map(QPointF(target.Left, target.Top)),
+                last = placed.map(QPointF(target.Right, target.Bottom));
+  const QPoint from(static_cast<int>(std::lround(first.x())), static_cast<int>(std::lround(first.y())));
+  const QSize size(std::max(static_cast<int>(std::lround(last.x())) - from.x(), 1),
+                   std::max(static_cast<int>(std::lround(last.y())) - from.y(), 1));
+  const bool much_smaller = size.width() * 2 <= picture.Width || size.height() * 2 <= picture.Height;
+  const std::int64_t pixels = std::int64_t{size.width()} * size.height();
+  const bool large = pixels > 256 * 256 && pixels <= MostShown;
+  painter.resetTransform();
+  if (size == QSize(picture.Width, picture.Height)) {
+    painter.drawImage(from, picture.Drawn());
+  } else if (much_smaller || large) {  // worth keeping: a photo, a wallpaper
+    painter.drawImage(from, Scaled(picture, size));
+  } else {
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(QRect(from, size), picture.Drawn());
+  }
+  painter.setWorldTransform(placed);
+}
+
 }  // namespace
 
 void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
@@ -576,35 +618,11 @@ void TBitmap::Draw(TCanvas& canvas, const TRect& rect) const {
   TCanvas::TDevice& device = canvas.Use();
   const TData& best = data_->Fine && device.Scale > 1 ? data_->Fine->Data() : *data_;
   QPainter& painter = device.Painter;
-  const QTransform placed = painter.worldTransform();
   const bool printed = painter.device()->devType() != QInternal::Image;
-  if (printed || placed.type() > QTransform::TxScale) {
-    constexpr int fine = 300;  // dots per inch: whole photos would make a year's pages too large to send
-    const QRectF dots = placed.mapRect(QRectF(ToQt(target)));
-    const QSize size = (dots.size() * fine / painter.device()->logicalDpiX()).toSize();
-    const bool finer = printed && !size.isEmpty() && size.width() < best.Width && size.height() < best.Height;
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    return painter.drawImage(ToQt(target), finer ? Scaled(best, size) : best.Drawn());
-  }
-  // In the screen's own pixels: what has the right size is copied as it is, and neighbours leave no seam.
-  const QPointF first = placed.map(QPointF(target.Left, target.Top)),
-                last = placed.map(QPointF(target.Right, target.Bottom));
-  const QPoint from(static_cast<int>(std::lround(first.x())), static_cast<int>(std::lround(first.y())));
-  const QSize size(std::max(static_cast<int>(std::lround(last.x())) - from.x(), 1),
-                   std::max(static_cast<int>(std::lround(last.y())) - from.y(), 1));
-  const bool much_smaller = size.width() * 2 <= best.Width || size.height() * 2 <= best.Height;
-  const std::int64_t pixels = std::int64_t{size.width()} * size.height();
-  const bool large = pixels > 256 * 256 && pixels <= 4096 * 4096;  // of a larger one only a part ever shows
-  painter.resetTransform();
-  if (size == QSize(best.Width, best.Height)) {
-    painter.drawImage(from, best.Drawn());
-  } else if (much_smaller || large) {  // worth keeping: a photo, a wallpaper
-    painter.drawImage(from, Scaled(best, size));
-  } else {
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(QRect(from, size), best.Drawn());
-  }
-  painter.setWorldTransform(placed);
+  if (printed || painter.worldTransform().type() > QTransform::TxScale)
+    DrawSmoothly(painter, ToQt(target), best);
+  else
+    DrawInPixels(painter, target, best);
 }
 
 // --- Files -------------------------------------------------------------------------------------------------
@@ -633,45 +651,28 @@ void TBitmap::SaveToStream(TStream& stream) const {
   std::string bytes = "BM";
   bytes.reserve(size);
   for (std::uint32_t value : {size, 0u, start, info, std::uint32_t(data.Width), std::uint32_t(data.Height)})
-    Put32(bytes, value);
-  Put16(bytes, 1);
-  Put16(bytes, static_cast<unsigned>(BitsOf(data.Format)));
-  for (std::uint32_t value : {masks ? 3u : 0u, size - start, 3780u, 3780u, colors, 0u}) Put32(bytes, value);
+    bytes += LowFirst(value, 4);
+  bytes += LowFirst(1, 2) + LowFirst(static_cast<std::uint64_t>(BitsOf(data.Format)), 2);
+  for (std::uint32_t value : {masks ? 3u : 0u, size - start, 3780u, 3780u, colors, 0u}) bytes += LowFirst(value, 4);
   if (masks) {
     if (data.Alpha)
-      for (std::uint32_t mask : {0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u}) Put32(bytes, mask);
+      for (std::uint32_t mask : {0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u}) bytes += LowFirst(mask, 4);
     else
-      for (std::uint32_t mask : {0xF800u, 0x7E0u, 0x1Fu, 0u}) Put32(bytes, mask);
-    Put32(bytes, 0x73524742);  // sRGB
+      for (std::uint32_t mask : {0xF800u, 0x7E0u, 0x1Fu, 0u}) bytes += LowFirst(mask, 4);
+    bytes += LowFirst(0x73524742, 4);  // sRGB
     bytes.append(108 - 40 - 20, '\0');
   }
-  for (TColor color : data.Palette) Put32(bytes, ToRgb(color) & 0xFFFFFF);
+  for (TColor color : data.Palette) bytes += LowFirst(ToRgb(color) & 0xFFFFFF, 4);
   for (int y = data.Height - 1; y >= 0; --y)
     bytes.append(reinterpret_cast<const char*>(data.Rows.constScanLine(y)), row);
   stream.WriteAll(bytes);
 }
 
-// Behind the bitmap the colour left out, 4 bytes, and the twin for finer screens if there is one.
-std::optional<std::string> TGraphic::Described() const {
-  TBitmap bitmap;
-  bitmap.Assign(*this);
-  if (bitmap.Empty()) return "";
-  TMemoryStream stream;
-  bitmap.SaveToStream(stream);
-  stream.WriteValue(static_cast<std::uint32_t>(bitmap.TransparentColor()));
-  if (const auto& fine = bitmap.Data().Fine) fine->SaveToStream(stream);
-  return stream.Bytes();
-}
-
 void TBitmap::SaveToFile(const std::string& path) const {
-  if (LowerCase(path).ends_with(".png")) {
-    TMemoryStream stream;
-    Encode(data_->Drawn(), stream, "PNG", -1);
-    return WriteFile(path, stream.Bytes());
-  }
-  const TGraphicClass* reader = FindGraphicClass(path);
-  if (reader && !(*reader == GraphicClass<TBitmap>())) RaiseCannotSave(*this);  // it would not read a bitmap
-  inherited::SaveToFile(path);
+  if (!LowerCase(path).ends_with(".png")) return inherited::SaveToFile(path);
+  TMemoryStream stream;
+  Encode(data_->Drawn(), stream, "PNG", -1);
+  WriteFile(path, stream.Bytes());
 }
 
 void TJPEGImage::LoadFromStream(TStream& stream) {

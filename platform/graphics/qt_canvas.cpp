@@ -144,7 +144,7 @@ void TCanvas::Line(int x1, int y1, int x2, int y2) {
   const int period = Pen.Style == psDash ? 6 : Pen.Style == psDot ? 2 : 1;
   const int steps = std::max(std::abs(x2 - x1), std::abs(y2 - y1));
   if (period == 1 && (x1 == x2 || y1 == y2)) {
-    const int left = x1 < x2 ? x1 : x1 == x2 ? x1 : x2 + 1, top = y1 < y2 ? y1 : y1 == y2 ? y1 : y2 + 1;
+    const int left = x1 <= x2 ? x1 : x2 + 1, top = y1 <= y2 ? y1 : y2 + 1;
     const int half = Pen.Width / 2;
     if (steps == 0) return;
     if (y1 == y2)
@@ -164,10 +164,6 @@ void TCanvas::Line(int x1, int y1, int x2, int y2) {
     if (i % period < (period + 1) / 2)
       fill(x1 + static_cast<int>(std::lround(double(x2 - x1) * i / steps)),
            y1 + static_cast<int>(std::lround(double(y2 - y1) * i / steps)), Pen.Width, Pen.Width);
-}
-
-void TCanvas::Polyline(std::span<const TPoint> points) {
-  for (std::size_t i = 1; i < points.size(); ++i) Line(points[i - 1].X, points[i - 1].Y, points[i].X, points[i].Y);
 }
 
 namespace {
@@ -240,7 +236,7 @@ void TCanvas::CopyRect(const TRect& target, const TBitmap& source, const TRect& 
                         target.Width() != part.Width() || target.Height() != part.Height() || device_->Scale != 1);
   if (CopyMode == cmSrcCopy) {
     const TBitmap::TData& data = source.Data();
-    if (data.Fine && device_->Scale > 1 && data.Fine->Width() == 2 * source.Width())
+    if (data.Fine && device_->Scale > 1)
       return painter.drawImage(ToQt(Placed(target)), data.Fine->Data().Drawn(),
                                QRect(part.Left * 2, part.Top * 2, part.Width() * 2, part.Height() * 2));
     return painter.drawImage(ToQt(Placed(target)), data.Drawn(), ToQt(part));

@@ -8,6 +8,8 @@
 #include <QtGui/QRawFont>
 #include <QtGui/QRegion>
 
+#include <unordered_map>
+
 #include "platform/graphics/canvas.h"
 
 struct TFontFace {
@@ -30,6 +32,7 @@ struct TFontFace {
   mutable QRawFont raw_;
   mutable TFontMetrics metrics_{};
   mutable std::array<TGlyph, 0x2200> glyphs_;
+  mutable std::unordered_map<char16_t, TGlyph> rare_glyphs_;  // of the characters behind those
 };
 
 // The surface behind canvases. `visible` is what has to be painted, in the surface's 96 dpi pixels.
@@ -48,6 +51,7 @@ struct TBitmap::TData {
   bool Alpha = false;
   bool Solid = true;  // the fourth bytes that are no opacity are 255, as the painter wants them
   int Width = 0, Height = 0;
+  const QImage* OnCanvas = nullptr;  // what a canvas is drawing on; meanwhile no other bitmap shares these data
   QImage Rows;  // as ScanLine gives them. 4 bits a pixel, which Qt has not, are bytes of two pixels each
   std::vector<TColor> Palette;
   TColor transparent = clNone;
@@ -60,6 +64,8 @@ struct TBitmap::TData {
   TColor Transparent() const;  // clDefault replaced by the colour it stands for
 };
 TBitmap FromQt(const QImage& image);
+
+constexpr std::int64_t MostShown = 4096 * 4096;  // pixels: of a picture that is drawn larger, only a part ever shows
 
 QColor ToQt(TColor color);
 inline QRect ToQt(const TRect& r) { return {r.Left, r.Top, r.Width(), r.Height()}; }

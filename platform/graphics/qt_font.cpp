@@ -76,8 +76,7 @@ const QRawFont& TFontFace::Raw() const { return Font(), raw_; }
 const TFontMetrics& TFontFace::Metrics() const { return Font(), metrics_; }
 
 const TFontFace::TGlyph& TFontFace::Glyph(char16_t character) const {
-  static thread_local TGlyph other;
-  TGlyph& glyph = character < glyphs_.size() ? glyphs_[character] : (other = {});
+  TGlyph& glyph = character < glyphs_.size() ? glyphs_[character] : rare_glyphs_[character];
   if (glyph.Advance >= 0) return glyph;
   const QChar text(character);
   quint32 index = 0;

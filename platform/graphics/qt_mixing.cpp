@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr std::int64_t MostPixels = 4096 * 4096;  // of a larger target only a part ever shows
-
 const QImage* SolidSurface(const QPainter& painter) {
   if (painter.worldTransform().type() > QTransform::TxScale || painter.device()->devType() != QInternal::Image)
     return nullptr;
@@ -31,7 +29,7 @@ void DrawMixed(TCanvas& canvas, const TRect& target, const TBitmap& picture, TMi
   const QTransform placed = painter.worldTransform();
   const QRect whole = placed.mapRect(ToQt(canvas.Placed(target)));  // in the screen's own pixels
   const QImage* surface = SolidSurface(painter);
-  if (!surface || std::int64_t{whole.width()} * whole.height() > MostPixels) return canvas.StretchDraw(target, picture);
+  if (!surface || std::int64_t{whole.width()} * whole.height() > MostShown) return canvas.StretchDraw(target, picture);
   const QRect shown = whole & surface->rect();
   if (shown.isEmpty()) return;
 

@@ -231,7 +231,6 @@ TRichLayout::TRichLayout(TRichText text, int width) : state_(std::make_unique<TS
 }
 
 TRichLayout::~TRichLayout() = default;
-TRichLayout::TRichLayout(TRichLayout&&) noexcept = default;
 TRichLayout& TRichLayout::operator=(TRichLayout&&) noexcept = default;
 
 const TRichDocument& TRichLayout::Document() const { return state_->Document; }

@@ -23,7 +23,6 @@ class TRichLayout {
  public:
   explicit TRichLayout(TRichText text = {}, int width = 600);
   ~TRichLayout();
-  TRichLayout(TRichLayout&&) noexcept;
   TRichLayout& operator=(TRichLayout&&) noexcept;
 
   const TRichDocument& Document() const;

@@ -108,13 +108,6 @@ int SpreadStart(std::u16string_view text, const TRichLine& line) {
 
 }  // namespace
 
-int TRichFace::Measure(char16_t c) {
-  if (c < latin_.size()) return latin_[c] = TextMeasurer().Advance(Font.Face(), c);
-  const auto [entry, fresh] = others_.try_emplace(c);
-  if (fresh) entry->second = TextMeasurer().Advance(Font.Face(), c);
-  return entry->second;
-}
-
 int TRichFace::Shaped(std::u16string_view text) {
   auto found = shaped_.find(text);
   if (found == shaped_.end()) found = shaped_.emplace(text, ShapedWidth(Font, text)).first;

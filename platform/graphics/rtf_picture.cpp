@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/graphics/picture.h"
 #include "platform/graphics/rich_text.h"
 #include "platform/graphics/rtf_tokens.h"
 #include "platform/graphics/windows_bitmap.h"

@@ -11,7 +11,7 @@ enum TSide { siLeft, siTop, siRight, siBottom };
 using TSides = TSet<TSide>;
 constexpr TSides AllSides{siLeft, siTop, siRight, siBottom};
 
-enum TLook { lkHot, lkPressed, lkFocused, lkDisabled, lkChecked, lkMixed, lkDefault, lkFlat };
+enum TLook { lkHot, lkPressed, lkFocused, lkDisabled, lkChecked, lkMixed, lkDefault };
 using TLooks = TSet<TLook>;
 
 enum TArrow { arUp, arDown, arLeft, arRight };

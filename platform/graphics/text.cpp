@@ -14,7 +14,12 @@ struct TTextLine {
 class TLayout {
  public:
   TLayout(const TFont& font, std::u16string_view text, int width, TTextFlags flags)
-      : font_(font), rest_(text), width_(width), flags_(flags), tab_(TextWidth(font, u"x") * 8) {}
+      : font_(font),
+        rest_(text),
+        flags_(flags),
+        breaks_(flags.Has(tfWordBreak) && !flags.Has(tfSingleLine) && width > 0),
+        width_(width),
+        tab_(TextWidth(font, u"x") * 8) {}
 
   std::vector<TTextLine> Lines() {
     std::vector<TTextLine> lines;
@@ -56,8 +61,7 @@ class TLayout {
       }
       line.Text += c;
       width += Advance(c);
-      if (!flags_.Has(tfWordBreak) || flags_.Has(tfSingleLine) || width_ <= 0 || (width + 32) / 64 <= width_ ||
-          c == ' ') {
+      if (!breaks_ || c == ' ' || (width + 32) / 64 <= width_) {
         if (c == '/' && line.Text.size() > 1) folder = line.Text.size(), file = i + 1;
         continue;
       }
@@ -81,9 +85,9 @@ class TLayout {
 
   const TFont& font_;
   std::u16string_view rest_;
-  int width_;
   TTextFlags flags_;
-  int tab_;
+  bool breaks_;  // where a word would go beyond `width_`
+  int width_, tab_;
   bool more_ = false;
 };
 

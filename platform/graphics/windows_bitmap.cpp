@@ -7,12 +7,6 @@ namespace {
 constexpr std::uint64_t FileHeader = 14, CoreHeader = 12, InfoHeader = 40;  // sizes
 constexpr std::uint64_t IconHeader = 6, IconEntry = 16;
 
-std::string LowFirstLong(std::uint64_t number) {
-  std::string bytes;
-  for (int i = 0; i < 4; ++i) bytes += static_cast<char>(number >> 8 * i);
-  return bytes;
-}
-
 // Behind the header, the masks of the colours and the palette.
 std::uint64_t StartOfPixels(std::string_view bare) {
   constexpr int with_masks = 3;
@@ -49,6 +43,12 @@ std::uint64_t LowFirstAt(std::string_view bytes, std::uint64_t at, int size) {
   return number;
 }
 
+std::string LowFirst(std::uint64_t number, int size) {
+  std::string bytes;
+  for (; size > 0; --size, number >>= 8) bytes += static_cast<char>(number);
+  return bytes;
+}
+
 bool IsBareBitmap(std::string_view bytes) {
   constexpr std::uint64_t headers[] = {CoreHeader, InfoHeader, 52, 56, 64, 108, 124};
   return std::ranges::count(headers, LowFirstAt(bytes, 0, 4)) > 0;
@@ -59,8 +59,8 @@ std::uint64_t BitsOfBareBitmap(std::string_view bare) {
 }
 
 std::string BitmapFile(std::string_view bare) {
-  std::string file = "BM" + LowFirstLong(FileHeader + bare.size()) + LowFirstLong(0);
-  return file.append(LowFirstLong(FileHeader + StartOfPixels(bare))).append(bare);
+  std::string file = "BM" + LowFirst(FileHeader + bare.size(), 4) + LowFirst(0, 4);
+  return file.append(LowFirst(FileHeader + StartOfPixels(bare), 4)).append(bare);
 }
 
 std::string BestOfIcon(std::string_view file) {
@@ -83,5 +83,5 @@ std::string BestOfIcon(std::string_view file) {
     size = {static_cast<char>(LowFirstAt(picture, 4, 4)), static_cast<char>(LowFirstAt(picture, 8, 4) / 2)};
   std::string icon(file.substr(0, 4));
   return icon.append("\1\0", 2).append(size).append(best_entry.substr(size.size(), 12 - size.size())) +
-         LowFirstLong(IconHeader + IconEntry) + picture;
+         LowFirst(IconHeader + IconEntry, 4) + picture;
 }

@@ -6,8 +6,9 @@
 
 // The outer layers of Windows bitmaps and icons, with which the desktop's library needs help.
 
-// A number with its low byte first; 0 behind the end.
+// Numbers with their low byte first. What lies behind the end is read as 0.
 std::uint64_t LowFirstAt(std::string_view bytes, std::uint64_t at, int size);
+std::string LowFirst(std::uint64_t number, int size);
 
 // A bitmap as it stands in memory and in a ".dib": it begins with the header that describes its pixels.
 bool IsBareBitmap(std::string_view bytes);

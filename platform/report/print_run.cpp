@@ -50,7 +50,7 @@ bool TPrintRun::Run(const std::string& title, int reports, const std::function<v
 
 bool TPrintRun::Execute(const std::function<void(TPrintRun&)>& work) {
   if (!ChoosePrinter(printer_, title_)) return false;
-  if (const int paper = printer_.PaperSize(); paper != DMPAPER_LETTER && paper != DMPAPER_A4)
+  if (const int paper = printer_.Paper().Code; paper != DMPAPER_LETTER && paper != DMPAPER_A4)
     printer_.SetPaperSize(CountryPaper().Code);
 
   // The work runs inside the modal window's loop: nobody can touch the data meanwhile.

@@ -43,7 +43,6 @@ class TPrinter {
   void SetFileName(const std::string& name);  // and chooses the file
 
   // --- Paper ------------------------------------------------------------------------------------------------
-  int PaperSize() { return Paper().Code; }
   void SetPaperSize(int code);  // 0, or one that is unknown: what the printer has, for the file what the country uses
   const TPaper& Paper();
   TPrinterOrientation Orientation() const { return orientation_; }

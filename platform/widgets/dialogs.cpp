@@ -1,6 +1,7 @@
 #include "platform/widgets/dialogs.h"
 
 #include "platform/core/published.h"
+#include "platform/graphics/picture.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/application.h"
 #include "platform/widgets/buttons.h"

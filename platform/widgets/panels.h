@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/graphics/bitmap.h"
+#include "platform/graphics/picture.h"
 #include "platform/ui/win_control.h"
 #include "platform/widgets/tabs.h"
 

@@ -49,7 +49,7 @@ void fcDrawMaskedBitmap(TCanvas& canvas, const TRect& rect, const TBitmap& image
 void fcDrawImageListImage(const TImageList& images, int index, TCanvas& canvas, int x, int y, TDrawingStyle style,
                           bool enabled) {
   if (enabled) return images.Draw(canvas, x, y, index, style);
-  if (TBitmap image; images.GetBitmap(index, image)) canvas.DrawEmbossed(x, y, image.Mask());
+  canvas.DrawEmbossed(x, y, images.GetBitmap(index).Mask());
 }
 
 void fcTileGraphic(const TGraphic& graphic, TCanvas& canvas, const TRect& rect) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/graphic/base/bitmap_options.h"
+#include "platform/graphics/picture.h"
 #include "platform/ui/win_control.h"
 
 // Scoped, since image lists have a dsNormal of their own.
