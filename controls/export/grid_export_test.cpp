@@ -74,9 +74,9 @@ TEST_F(GridExport, FormsStoreTheOptions) {
   TwwExportOptions& plain = static_cast<TwwDBGrid*>(other->FindComponent("Plain"))->ExportOptions();
   EXPECT_EQ(plain.Options().Bits(), 1049u);
   EXPECT_EQ(plain.FileName(), "export_test.txt");
-  options.Assign(static_cast<TwwDBGrid*>(other->FindComponent("Grid"))->ExportOptions());
-  EXPECT_EQ(options.ExportType(), wwgetSYLK);
-  EXPECT_EQ(options.Options().Bits(), 4096u);
+  const TwwExportOptions& set = static_cast<TwwDBGrid*>(other->FindComponent("Grid"))->ExportOptions();
+  EXPECT_EQ(set.ExportType(), wwgetSYLK);
+  EXPECT_EQ(set.Options().Bits(), 4096u);
   const std::string written = WriteDescription(*other);
   EXPECT_THAT(written, HasSubstr("ExportOptions.Delimiter=\"\""));
   EXPECT_EQ(written.find("ExportOptions.Delimiter"), written.rfind("ExportOptions.Delimiter"));

@@ -79,11 +79,6 @@ std::string OwnStyleAttribute(const TFont& font, const TFont& row) {
 
 // --- Links -------------------------------------------------------------------------------------------------
 
-bool IsBareMailAddress(const std::string& url) {
-  const std::size_t at = url.find('@');
-  return at != std::string::npos && at > 0 && at < url.find('.') && UpperCase(url).find("MAILTO:") == std::string::npos;
-}
-
 // Pages and letters only, as in the grid itself: a record must not bring a script ("javascript:") into the page.
 bool IsHarmlessLink(const std::string& url) {
   const std::size_t end = url.find_first_of(":/?#.");  // "www.example.org:8080" begins with a host

@@ -166,7 +166,7 @@ TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner)
   title_font_ = Font();
   title_font_.OnChange = {this, &TwwCustomDBGrid::TitleFontChanged};
   selected_.OnChange = {this, &TwwCustomDBGrid::SelectedEdited};
-  control_type_.OnChange = {this, &TwwCustomDBGrid::FollowControlTypes};
+  control_type_.OnChange = [this](TObject*) { LayoutChanged(); };
   TCustomGrid::DefaultDrawing = false;
   SetScrollBars(ssHorizontal);
   SetRowCount(2);
@@ -374,25 +374,4 @@ void TwwIButton::SetBounds(int left, int top, int width, int height) {
   if (!grid || !resized) return;
   grid->SetIndicatorWidth(width - 1);
   grid->LayoutChanged();
-}
-
-// --- Settings objects --------------------------------------------------------------------------------------
-
-void TwwGridLineColors::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwGridLineColors*>(&source);
-  if (!other) return inherited::Assign(source);
-  data_ = other->data_;
-  highlight_ = other->highlight_;
-  shadow_ = other->shadow_;
-  fixed_ = other->fixed_;
-  grid_.Invalidate();
-}
-
-void TwwDittoAttributes::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwDittoAttributes*>(&source);
-  if (!other) return inherited::Assign(source);
-  direction_ = other->direction_;
-  field_key_ = other->field_key_;
-  record_key_ = other->record_key_;
-  options_ = other->options_;
 }

@@ -100,8 +100,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SetUseTFields(bool value);
 
   // An empty column in place of one that does not exist: it takes texts and does nothing with them.
-  TwwColumn& GetColumn(int data_col);
-  TwwColumn& GetColumnByFieldName(std::string_view field_name);
+  TwwColumn& GetColumn(int data_col) const;
+  TwwColumn& GetColumnByFieldName(std::string_view field_name) const;
 
   // ControlType lines, from the dataset unless ControlInfoInDataset says no or it has none.
   TStrings& ControlType() { return control_type_; }
@@ -111,7 +111,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual void GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const;
   bool GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const;
   bool IsSelectedCheckBoxColumn(int data_col) const;  // a calculated field "Selected": shows and changes the selection
-  TWinControl* FindCellControl(const std::string& name) const;  // the one that a ControlType line names so
+  TWinControl* FindCellControl(const std::string& name);  // the one that a ControlType line names so
 
   TStrings& PictureMasks() { return picture_masks_; }
   bool PictureMaskFromDataSet() const { return mask_from_dataset_; }
@@ -365,11 +365,10 @@ class TwwCustomDBGrid : public TCustomGrid {
   void MoveToNextRecord(), MoveToPriorRecord();
   void WriteText(TField& field, const std::string& text);  // what typing it there would do
   void ForgetProportions() { saved_widths_.clear(); }      // the next layout takes them from Selected
-  bool Abridging() const { return abridging_; }            // the display text is asked for a cell or a hint
-  void HandOn(TWinControl& editor, TMessage& key);         // gives it a key that the grid's handlers have seen
+  void HandOn(TWinControl& editor, int key);               // gives it a key that the grid's handlers have seen
 
+  int ClickedCol() const { return clicked_col_; }  // the last press chose a cell of this column; -1: it chose none
   static bool SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b);
-  TPoint ClickedCell(TPoint at) const;  // the cell there; after a press there the one that it has chosen
 
   // Between rows of the grid and the link's buffered records; below 0 for the titles.
   int RecordAt(int row) const { return row < TitleOffset() ? -1 : row - TitleOffset() + record_offset_; }
@@ -435,14 +434,13 @@ class TwwCustomDBGrid : public TCustomGrid {
   void SetImages(TImageList*& member, TImageList* list);
   void TitleFontChanged(TObject*);
   void FollowParentFont();
-  void FollowControlTypes(TObject* = nullptr);
   void SelectedEdited(TObject*);
   void PlaceBar();
 
   // Columns
   bool Neighbour(const std::string& field_name, int step, std::string& value);
-  TwwColumn* FindColumn(std::string_view field_name);
-  TwwColumn& ShownColumn(int data_col);
+  TwwColumn* FindColumn(std::string_view field_name) const;
+  TwwColumn& ShownColumn(int data_col) const;
   void UpdateColumnControls();
   int ColumnWidth(int data_col);
   std::string ColumnField(int data_col) const;
@@ -478,7 +476,6 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Keys and mouse
   void SetCurrentCol(int col);
-  bool IsKeyHeld() const;
   bool CanAddRecord() const;
   void TabMove(bool forward);
   bool HandleDittoKey(int key, TShiftState shift);
@@ -498,7 +495,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   const std::unique_ptr<TPressedTitle> pressed_title_;
   const std::unique_ptr<TCellHint> hint_;
   TwwGridDataLink link_{*this};
-  TWinControl* bar_ = nullptr;  // the vertical scroll bar, which stands beside the rows only
+  TScrollingWinControl* bar_ = nullptr;  // the vertical scroll bar, which stands beside the rows only
 
   // --- Settings: what they mean stands at the functions that read them ---------------------------------------
   TStrings selected_, control_type_, picture_masks_;
@@ -526,33 +523,30 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool own_title_font_ = false;  // TitleFont was set, and does not follow the parent's font
 
   // --- Columns -----------------------------------------------------------------------------------------------
-  std::vector<std::unique_ptr<TwwColumn>> columns_;          // by data column
-  std::vector<std::unique_ptr<TwwColumn>> resting_columns_;  // keep their footers while the dataset is closed
-  TwwColumn empty_column_{*this, {}};
-  std::string control_types_;                  // the ControlType lines that the columns know
+  std::vector<std::unique_ptr<TwwColumn>> columns_;  // by data column
+  // Keep their footers while the dataset is closed, and are made when somebody first asks for them.
+  mutable std::vector<std::unique_ptr<TwwColumn>> resting_columns_;
+  const std::unique_ptr<TwwColumn> empty_column_ = std::make_unique<TwwColumn>(*this, "");
   std::vector<int> saved_widths_;              // the proportions, by column
   int sized_col_ = -1, size_start_width_ = 0;  // the column whose border was dragged, while the others make room
   int layout_lock_ = 0;                        // above 0 nothing lays the grid out
-  bool layout_again_ = false;                  // the columns have changed: a layout under way is followed by another
+  bool layout_again_ = false;                  // one was asked for while the grid was laid out: it follows
   bool editing_selected_ = false;              // the grid itself changes Selected, and needs no layout for that
 
   // --- Records -----------------------------------------------------------------------------------------------
   unsigned openings_ = 0;  // counts for TUndisturbed how often the dataset has opened or closed
   int record_offset_ = 0;
   int parity_ = 0;              // 1: the even data rows have the alternate colour, not the odd ones
-  TPoint slipped_;              // how far the cell that was clicked has moved from below the mouse
+  int clicked_col_ = -1;        // see ClickedCol
   bool counting_rows_ = false;  // in UpdateRowCount, which changes what it is called for
 
   // --- Text under way ----------------------------------------------------------------------------------------
   std::string edit_text_;     // what the in-cell editor shows
   TRef<TField> typed_field_;  // the field that it is for, once it was changed
   bool handing_on_ = false;   // the editor gets a key that the grid's handlers have seen, and does not call them again
-  bool abridging_ = false;    // see Abridging
-  bool key_repeats_ = false;  // the key under way came through a control over a cell, where it is held
 
   // --- Who has heard of what ---------------------------------------------------------------------------------
   TBookmark shown_record_;        // the record of the last OnRowChanged
-  int told_row_ = -1;             // the row of the last OnCellChanged
   int last_entered_col_ = -1;     // the column of the last OnColEnter; -1: the dataset is closed
   bool enter_pending_ = false;    // the dataset opened before the grid had its window: OnColEnter is still to come
   bool leaving_col_ = false;      // in OnColExit: a handler that goes on to another column does not call it again
@@ -707,8 +701,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
   int checked_records_ = -1;  // how many the dataset had when the selection was last checked
-  std::size_t checked_next_ = 0;
-  bool initializing_ = false, hiding_control_ = false, leaving_ = false, opening_ = false, load_all_rtf_ = false;
+  bool hiding_control_ = false, leaving_ = false, opening_ = false, load_all_rtf_ = false;
   bool disable_themes_ = false, shown_once_ = false, order_known_ = false;
 };
 

@@ -25,18 +25,6 @@ PUBLISHED(TwwExportOptions) {
   PROPERTY(HTMLBorderWidth, 1);
 }
 
-void TwwExportOptions::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwExportOptions*>(&source);
-  if (!other) return inherited::Assign(source);
-  file_name_ = other->file_name_;
-  type_ = other->type_;
-  delimiter_ = other->delimiter_;
-  options_ = other->options_;
-  title_ = other->title_;
-  width_ = other->width_;
-  border_ = other->border_;
-}
-
 std::string TwwExportOptions::FileName() const {
   if (!file_name_.empty() || grid_.Is(csDesigning)) return file_name_;
   return ExtractFileBaseName(ProgramFile()) + ".txt";

@@ -44,7 +44,6 @@ class TwwExportOptions : public TPersistent {
                                                         esoShowAlternating};
 
   explicit TwwExportOptions(TwwDBGrid& grid) : grid_(grid) {}
-  void Assign(const TObject& source) override;
 
   std::string FileName() const;  // unless set: the program's name with ".txt", whatever the type
   void SetFileName(const std::string& name) { file_name_ = name; }

@@ -2,7 +2,6 @@
 #include "controls/grid/data_grid.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/field_settings.h"
-#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 // --- Places ------------------------------------------------------------------------------------------------
@@ -101,10 +100,8 @@ TAlignment TwwCustomDBGrid::GetFieldAlignment(const std::string& field_name) {
   return taLeftJustify;
 }
 
-std::string TwwCustomDBGrid::ShownText(int data_col) {
-  TMeanwhile abridging(abridging_, true);
-  return GetCellDisplayText(data_col);
-}
+// What a cell or a hint shows of a text: a memo may be longer than there is ever room for.
+std::string TwwCustomDBGrid::ShownText(int data_col) { return GetCellDisplayText(data_col).substr(0, 2000); }
 
 // A word that stands for a number stands where words do.
 TAlignment TwwCustomDBGrid::ShownAlignment(int data_col) {

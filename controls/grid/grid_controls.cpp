@@ -1,6 +1,7 @@
 // What TwwDBGrid adds: its own layout, controls over cells, memos and check boxes.
 #include "controls/grid/cell_expander.h"
 #include "controls/grid/data_grid.h"
+#include "controls/grid/grid_keys.h"
 #include "controls/grid/memo_dialog.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/component_places.h"
@@ -17,11 +18,10 @@
 
 namespace {
 
-constexpr std::size_t MemoShown = 2000;  // characters: more than any cell has room for
-constexpr int MemoRead = 65536;          // bytes, for rich text says much before its first word
+constexpr int MemoRead = 65536;  // bytes, for rich text says much before its first word
 
-std::string MemoBeginning(const TField& field) {
-  auto* blob = dynamic_cast<TBlobField*>(const_cast<TField*>(&field));
+std::string MemoBeginning(TField& field) {
+  auto* blob = dynamic_cast<TBlobField*>(&field);
   if (!blob || field.IsNull()) return {};
   std::string bytes(MemoRead, '\0');
   const int read = field.DataSet()->CreateBlobStream(*blob, bmRead)->Read(bytes.data(), MemoRead);
@@ -37,6 +37,7 @@ void TwwDBGrid::Loaded() {
   const TBusy busy(this);
   if (const TCustomForm* form = ParentForm(this)) ini_.FormName = form->Name();
   inherited::Loaded();
+  TMeanwhile opening(opening_, true);
   InitLayout();
 }
 
@@ -49,10 +50,9 @@ void TwwDBGrid::DataLinkActiveChanged(bool active) {
 
 void TwwDBGrid::InitLayout() {
   TDataSet* dataset = DataLink()->DataSet();
-  if (initializing_ || Is(csLoading) || Is(csDestroying)) return;
+  if (Is(csLoading) || Is(csDestroying)) return;
   if (!HandleAllocated()) AttachCellControls();  // those of a grid that is still hidden, too
   if (!DataLink()->Active()) return;
-  TMeanwhile initializing(initializing_, true);
   if (ControlInfoInDataset()) PruneLookupLists(*dataset);
   const auto& fields = dataset->Fields();
   const bool calculates = std::any_of(fields.begin(), fields.end(), [](auto* field) { return field->Calculated(); });
@@ -77,7 +77,7 @@ void TwwDBGrid::SelectedChanged() {
 
 // The lines follow what has become of the fields, so that columns are the same when the dataset opens again.
 void TwwDBGrid::SyncSelectedFromFields() {
-  if (!UseTFields() || opening_ || initializing_ || !DataLink()->Active() || Selected().Count() == 0) return;
+  if (!UseTFields() || opening_ || !DataLink()->Active() || Selected().Count() == 0) return;
   TStrings lines;
   for (int i = 0; i < FieldCount() && Fields(i); ++i) {
     const TField& field = *Fields(i);
@@ -138,17 +138,14 @@ void TwwDBGrid::GetFieldControlType(const std::string& field_name, std::string& 
 // --- Texts -------------------------------------------------------------------------------------------------
 
 std::string TwwDBGrid::GetCellDisplayText(int data_col) {
-  const TField* field = Fields(data_col);
+  TField* field = Fields(data_col);
   if (!field) return {};
   if (IsMemoCell(data_col)) {
     const bool rich = IsRichTextColumn(data_col);
     if (field->DataSet()->IsEmpty() && field->DataSet()->State() != dsInsert) return {};
     if (!rich && !memo_attributes_.Has(mGridShow)) return "(Memo)";
     try {
-      const bool whole = load_all_rtf_ || (!rich && !Abridging());
-      std::string text = RichTextToPlainText(whole ? field->AsString() : MemoBeginning(*field));
-      if (!whole && text.size() > MemoShown) text.resize(MemoShown);
-      return text;
+      return RichTextToPlainText(rich && !load_all_rtf_ ? MemoBeginning(*field) : field->AsString());
     } catch (const Exception&) {
       return "(Memo)";
     }
@@ -168,15 +165,14 @@ std::string TwwDBGrid::GetCellDisplayText(int data_col) {
 
 // --- Controls over cells -----------------------------------------------------------------------------------
 
-TWinControl* TwwCustomDBGrid::FindCellControl(const std::string& name) const {
-  auto* self = const_cast<TwwCustomDBGrid*>(this);
-  TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerFormOrFrame(self) : ParentForm(this);
+TWinControl* TwwCustomDBGrid::FindCellControl(const std::string& name) {
+  TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerFormOrFrame(this) : ParentForm(this);
   if (!root || name.empty()) return nullptr;
   const std::size_t dot = name.find('.');
   if (dot == std::string::npos) return dynamic_cast<TWinControl*>(root->FindComponent(name));
   TComponent* first = root->FindComponent(name.substr(0, dot));
   if (!first) return nullptr;
-  const TDataSet* dataset = DataLink().DataSet();
+  const TDataSet* dataset = link_.DataSet();
   TComponent* inside = first->InheritsFrom("TCustomFrame") ? first : dataset ? dataset->Owner() : nullptr;
   return inside ? dynamic_cast<TWinControl*>(inside->FindComponent(name.substr(dot + 1))) : nullptr;
 }
@@ -211,7 +207,7 @@ TWinControl* TwwDBGrid::GetCellControl(int data_col) {
 bool TwwDBGrid::UsesCellControl(int col, int) const {
   const int data_col = col - IndicatorOffset();
   if (!DataLink().Active() || !Fields(data_col)) return false;
-  const TwwColumn& column = const_cast<TwwDBGrid*>(this)->GetColumn(data_col);
+  const TwwColumn& column = GetColumn(data_col);
   const std::string& kind = column.ControlKind();
   return kind == "Bitmap" || kind == "ImageIndex" || kind == "CheckBox" || column.Control() || IsPickerCell(data_col);
 }
@@ -389,26 +385,20 @@ void TwwDBGrid::KeyAction(int key, TShiftState shift) {
   inherited::KeyAction(key, shift);
   if (!still || !DataLink()->Active() || shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   const int data_col = GetCurrentDataCol();
+  if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
   if (Options().Has(dgRowSelect)) {
     if (key == VK_SPACE) Options().Has(dgMultiSelect) ? ToggleSelection() : void(ToggleCheckBoxCell(data_col));
-    if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) ShowMemoDialog();
     return;
   }
   if (key == VK_SPACE && ToggleCheckBoxCell(data_col)) return;
-  if (key == VK_SPACE && !dynamic_cast<TCustomEdit*>(cell_control_.Get()) && FocusCellControl()) {
-    TMessage message{TMessage::KeyDown};  // a button is pressed now, and released with the key
-    message.Key = key;
-    return ParentForm(this)->ActiveControl()->Perform(message);
-  }
-  if (key == VK_F2 && IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoDialog();
+  // A button is pressed now, and released with the key.
+  if (key == VK_SPACE && !dynamic_cast<TCustomEdit*>(cell_control_.Get()) && FocusCellControl())
+    return TwwGridKeys::Press(*ParentForm(this)->ActiveControl(), key);
   if (key == VK_F2 && FocusCellControl()) return OpenRichText(data_col);
   if (key != VK_DELETE || !CanEditGrid()) return;
   if (!FocusCellControl()) ShowCellEditor();
   TWinControl* editor = CustomControlVisible() ? cell_control_.Get() : InplaceEditor();
-  if (!editor || !editor->Visible()) return;
-  TMessage message{TMessage::KeyDown};
-  message.Key = key;
-  HandOn(*editor, message);
+  if (editor && editor->Visible()) HandOn(*editor, key);
 }
 
 void TwwDBGrid::CharAction(char character) {
@@ -422,9 +412,8 @@ void TwwDBGrid::CharAction(char character) {
 void TwwDBGrid::DblClick() {
   inherited::DblClick();
   if (!DataLink()->Active()) return;
-  const TPoint cell = ClickedCell(ScreenToClient(CursorPos()));
-  if (Is(csDestroying) || cell.Y != Row() || (cell.X != Col() && !Options().Has(dgRowSelect))) return;
-  const int data_col = cell.X - IndicatorOffset();
+  if (Is(csDestroying) || ClickedCol() < 0 || (ClickedCol() != Col() && !Options().Has(dgRowSelect))) return;
+  const int data_col = ClickedCol() - IndicatorOffset();
   if (!EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(data_col)) return;
   if (IsMemoCell(data_col) && !GetColumn(data_col).Control()) return ShowMemoOf(data_col);
   if (IsRichTextColumn(data_col) && FocusCellControl()) OpenRichText(data_col);
@@ -433,9 +422,7 @@ void TwwDBGrid::DblClick() {
 // A rich text's control has a window for long texts, which F2 opens.
 void TwwDBGrid::OpenRichText(int data_col) {
   if (!IsRichTextColumn(data_col) || !cell_control_) return;
-  TMessage message{TMessage::KeyDown};
-  message.Key = VK_F2;
-  cell_control_->Perform(message);
+  TwwGridKeys::Press(*cell_control_.Get(), VK_F2);
   InvalidateCell(Col(), Row());
 }
 

@@ -22,16 +22,12 @@ TInplaceEdit* TwwCustomDBGrid::CreateEditor() { return new TwwInplaceEdit(*this)
 
 bool TwwCustomDBGrid::CanEditShow() const {
   const TField* field = GetCurrentField();  // a BLOB is no text that fits into a cell
-  auto& self = const_cast<TwwCustomDBGrid&>(*this);
-  if (control_options_.Has(ecoDisableEditorIfReadOnly) && self.GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
+  if (control_options_.Has(ecoDisableEditorIfReadOnly) && GetColumn(GetCurrentDataCol()).ReadOnly()) return false;
   return inherited::CanEditShow() && link_.Active() && field && !dynamic_cast<const TBlobField*>(field) &&
          !UsesCellControl(Col(), Row());
 }
 
-void TwwCustomDBGrid::ShowCellEditor() {
-  if (control_options_.Has(ecoDisableEditorIfReadOnly) && GetColumn(GetCurrentDataCol()).ReadOnly()) return;
-  ShowEditor();
-}
+void TwwCustomDBGrid::ShowCellEditor() { ShowEditor(); }
 
 // --- What the editor asks ----------------------------------------------------------------------------------
 

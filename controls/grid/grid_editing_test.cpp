@@ -539,6 +539,13 @@ TEST_F(GridEditing, CheckBoxes) {
   EXPECT_EQ(data->State(), dsBrowse);
 }
 
+TEST_F(GridEditing, ASecondPressTicksNoOtherRecord) {
+  ClickCell(5, 1);
+  Key(VK_DOWN);
+  ClickMouse();
+  EXPECT_EQ(data->State(), dsBrowse);
+}
+
 TEST_F(GridEditing, BothPressesOfADoubleClickMeanOneCell) {
   grid->SetWidth(grid->CellRect(6, 1).Left + 40);  // the first one scrolls the columns
   const int left = grid->LeftCol();

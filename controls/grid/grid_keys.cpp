@@ -6,7 +6,6 @@
 #include "controls/services/cell_control.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/properties_by_name.h"
-#include "platform/core/clock.h"
 #include "platform/core/meanwhile.h"
 #include "platform/data/field_data_link.h"
 #include "platform/ui/application.h"
@@ -99,10 +98,8 @@ void TwwCustomDBGrid::TabMove(bool forward) {
 // --- Keys --------------------------------------------------------------------------------------------------
 
 // A held key is one press: its repeats go through the records, but delete none and add none.
-bool TwwCustomDBGrid::IsKeyHeld() const { return key_repeats_ || KeyRepeats(); }
-
 bool TwwCustomDBGrid::CanAddRecord() const {
-  return !IsKeyHeld() && CanEditGrid() && key_options_.Has(dgAllowInsert) && link_.DataSet()->CanModify();
+  return !KeyRepeats() && CanEditGrid() && key_options_.Has(dgAllowInsert) && link_.DataSet()->CanModify();
 }
 
 bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
@@ -145,7 +142,7 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
         MoveToDataCol(FieldCount() - 1);
         return whole_row ? SetLeftCol(ColCount()) : void();
       case VK_DELETE:
-        if (IsKeyHeld() || !key_options_.Has(dgAllowDelete) || !CanEditGrid()) return;
+        if (KeyRepeats() || !key_options_.Has(dgAllowDelete) || !CanEditGrid()) return;
         if (!dataset.CanModify() || dataset.IsEmpty()) return;
         if (options_.Has(dgConfirmDelete) &&
             MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
@@ -190,9 +187,9 @@ void TwwCustomDBGrid::CharAction(char character) {
   inherited::CharAction(character);
 }
 
-void TwwCustomDBGrid::HandOn(TWinControl& editor, TMessage& key) {
+void TwwCustomDBGrid::HandOn(TWinControl& editor, int key) {
   TMeanwhile handing(handing_on_, true);
-  editor.Perform(key);
+  TwwGridKeys::Press(editor, key);
 }
 
 // --- Ditto -------------------------------------------------------------------------------------------------
@@ -289,11 +286,7 @@ void TwwCustomDBGrid::Exit() {
   InvalidateCurrentRow();
 }
 
-// The dataset's ControlType lines do not say when they change.
 void TwwCustomDBGrid::WndProc(TMessage& message) {
-  if (message.Kind == TMessage::KeyDown || message.Kind == TMessage::MouseDown) FollowControlTypes();
-  if (message.Kind == TMessage::Paint && GetControlTypeList().Text() != control_types_)
-    Post(this, [this] { FollowControlTypes(); });
   const TMeanwhile leaving(next_focus_, message.Kind == TMessage::Exit ? message.Sender : next_focus_);
   inherited::WndProc(message);
 }
@@ -323,14 +316,6 @@ bool LeavesText(const TCustomEdit& edit, int key, bool always_editor) {
   }
 }
 
-void Send(TWinControl& control, TMessage::TKind kind, int key, TShiftState shift) {
-  TMessage message{kind};
-  message.Key = key;
-  message.Character = static_cast<char>(key);
-  message.Shift = shift;
-  control.Perform(message);
-}
-
 bool HoldsTypedText(TWinControl& control) {
   if (const auto* edit = dynamic_cast<TCustomEdit*>(&control)) return edit->Modified();
   const auto* link = dynamic_cast<TFieldDataLink*>(control.DataLink());
@@ -341,8 +326,8 @@ bool HoldsTypedText(TWinControl& control) {
 bool TakeBackCell(TWinControl& control) {
   if (!HoldsTypedText(control)) return false;
   const TUndisturbed still(&control);
-  Send(control, TMessage::KeyDown, VK_ESCAPE, {});
-  if (still) Send(control, TMessage::KeyPress, VK_ESCAPE, {});
+  TwwGridKeys::Press(control, VK_ESCAPE);
+  if (still) TypeCharacter(control, VK_ESCAPE);
   if (!still || !HoldsTypedText(control)) return true;
   auto* link = dynamic_cast<TFieldDataLink*>(control.DataLink());  // of a control that does not know the key
   if (link) link->Reset();
@@ -379,6 +364,13 @@ struct TGridKeyObserver : TInputObserver {
 
 void TwwGridKeys::Watch() { [[maybe_unused]] static TGridKeyObserver& observer = *new TGridKeyObserver; }
 
+void TwwGridKeys::Press(TWinControl& control, int key, TShiftState shift) {
+  TMessage message{TMessage::KeyDown};
+  message.Key = key;
+  message.Shift = shift;
+  control.Perform(message);
+}
+
 bool TwwGridKeys::LeavesCell(TwwCustomDBGrid& grid, const TWinControl& focused, int key, TShiftState shift) {
   const bool ctrl = shift.Has(ssCtrl), moves = key >= VK_PRIOR && key <= VK_DOWN;
   if (shift.Has(ssAlt)) return false;
@@ -407,9 +399,6 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
 
   if (key == VK_ESCAPE && TakeBackCell(*control)) return true;
   if (key == VK_ESCAPE ? !grid.DataLink()->Editing() : !LeavesCell(grid, focused, key, shift)) return false;
-  Post(&grid, [&grid, key, shift, repeats = KeyRepeats()] {
-    const TMeanwhile held(grid.key_repeats_, repeats);
-    Send(grid, TMessage::KeyDown, key, shift);
-  });
+  Press(grid, key, shift);
   return true;
 }

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int TitleMargin = 6;  // above and below titles
 constexpr int MostColumns = 16380;
-constexpr int MostLayouts = 3;         // one after the other, when handlers change the columns in the middle of each
+constexpr int MostLayouts = 3;         // one after the other, when handlers ask for another in the middle of each
 constexpr int MostCharacters = 10000;  // in a column's width, which may have been edited by hand
 
 }  // namespace
@@ -19,10 +19,18 @@ constexpr int MostCharacters = 10000;  // in a column's width, which may have be
 int TwwCustomDBGrid::DataColumns() const { return use_fields_ || FieldCount() > 0 ? FieldCount() : selected_.Count(); }
 
 void TwwCustomDBGrid::LayoutChanged() {
-  if (Is(csLoading) || Is(csDestroying) || !HandleAllocated() || layout_lock_ > 0) return;
+  if (Is(csLoading) || Is(csDestroying) || !HandleAllocated()) return;
+  if (layout_lock_ > 0) {
+    layout_again_ = true;
+    return;
+  }
   const TUndisturbed still(this);
   const int fixed = TCustomGrid::FixedCols();
-  for (int pass = 0; still && pass < MostLayouts && (pass == 0 || layout_again_); ++pass) LayOut();
+  int layouts = 0;
+  do {
+    layout_again_ = false;
+    LayOut();
+  } while (still && layout_again_ && ++layouts < MostLayouts);
   if (!still) return;
   SyncCurrentRow();
   link_cell_ = {-1, -1};
@@ -34,7 +42,6 @@ void TwwCustomDBGrid::LayOut() {
   TMeanwhile locked(layout_lock_, layout_lock_ + 1);
   SetShowHorzScrollBar(show_horz_bar_);
   UpdateRowHeights();
-  layout_again_ = false;
   link_.ClearFieldMap();
   if (link_.Active()) UpdateColumnList();
   const int offset = IndicatorOffset();
@@ -59,12 +66,6 @@ void TwwCustomDBGrid::LayOut() {
 void TwwCustomDBGrid::Rearranged() {
   inherited::Rearranged();
   pressed_title_->Cancel();
-}
-
-void TwwCustomDBGrid::FollowControlTypes(TObject*) {
-  if (!HandleAllocated() || Is(csDestroying) || GetControlTypeList().Text() == control_types_) return;
-  layout_again_ = true;
-  LayoutChanged();
 }
 
 void TwwCustomDBGrid::UpdateRowHeights() {
@@ -118,7 +119,6 @@ void TwwCustomDBGrid::UpdateColumnControls() {
     column.always_show_ = false;
   }
   std::erase_if(resting_columns_, [&](auto& one) { return !one || FieldCount() > 0; });
-  control_types_ = GetControlTypeList().Text();
 }
 
 std::string TwwCustomDBGrid::ColumnField(int data_col) const {
@@ -128,15 +128,8 @@ std::string TwwCustomDBGrid::ColumnField(int data_col) const {
              : std::string();
 }
 
-std::string TwwCustomDBGrid::ColumnTitle(int data_col) const {
-  if (const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->ShownColumn(data_col); !column.Empty())
-    return column.DisplayLabel();
-  return {};
-}
-
-std::string TwwCustomDBGrid::GroupOf(int data_col) const {
-  return const_cast<TwwCustomDBGrid*>(this)->ShownColumn(data_col).GroupName();
-}
+std::string TwwCustomDBGrid::ColumnTitle(int data_col) const { return ShownColumn(data_col).DisplayLabel(); }
+std::string TwwCustomDBGrid::GroupOf(int data_col) const { return ShownColumn(data_col).GroupName(); }
 
 int TwwCustomDBGrid::ColumnWidth(int data_col) {
   const TwwColumn& column = GetColumn(data_col);
@@ -177,30 +170,30 @@ void TwwCustomDBGrid::UpdateColumnWidths() {
 
 // --- Columns -----------------------------------------------------------------------------------------------
 
-TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) {
-  for (const auto* list : {&columns_, &resting_columns_})
+TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) const {
+  for (const auto* list : {&columns_, &std::as_const(resting_columns_)})
     for (const auto& column : *list)
       if (SameText(column->FieldName(), field_name)) return column.get();
   return nullptr;
 }
 
 // While there are no fields to show, the lines say which columns there will be.
-TwwColumn& TwwCustomDBGrid::GetColumn(int data_col) {
+TwwColumn& TwwCustomDBGrid::GetColumn(int data_col) const {
   if (!columns_.empty() || FieldCount() > 0 || data_col < 0 || data_col >= selected_.Count())
     return ShownColumn(data_col);
   const std::string name = GetSelectedPart(selected_, data_col, spFieldName);
   if (TwwColumn* column = FindColumn(name)) return *column;
-  return *resting_columns_.emplace_back(std::make_unique<TwwColumn>(*this, name));
+  return *resting_columns_.emplace_back(std::make_unique<TwwColumn>(const_cast<TwwCustomDBGrid&>(*this), name));
 }
 
-TwwColumn& TwwCustomDBGrid::ShownColumn(int data_col) {
+TwwColumn& TwwCustomDBGrid::ShownColumn(int data_col) const {
   return data_col >= 0 && data_col < static_cast<int>(columns_.size()) ? *columns_[static_cast<std::size_t>(data_col)]
-                                                                       : empty_column_;
+                                                                       : *empty_column_;
 }
 
-TwwColumn& TwwCustomDBGrid::GetColumnByFieldName(std::string_view field_name) {
+TwwColumn& TwwCustomDBGrid::GetColumnByFieldName(std::string_view field_name) const {
   TwwColumn* column = FindColumn(field_name);
-  return column ? *column : empty_column_;
+  return column ? *column : *empty_column_;
 }
 
 const TStrings& TwwCustomDBGrid::GetControlTypeList() const {
@@ -217,7 +210,7 @@ void TwwCustomDBGrid::GetFieldControlType(const std::string& field_name, std::st
 }
 
 bool TwwCustomDBGrid::GetCheckBoxValues(int data_col, std::string& checked, std::string& unchecked) const {
-  const TwwColumn& column = const_cast<TwwCustomDBGrid*>(this)->GetColumn(data_col);
+  const TwwColumn& column = GetColumn(data_col);
   if (column.ControlKind() != "CheckBox") return false;
   const auto values = Split(column.ControlParameters(), ';');
   if (values.size() < 2) return false;
@@ -285,7 +278,6 @@ void TwwCustomDBGrid::SelectedEdited(TObject*) {
   if (editing_selected_ || Is(csLoading)) return;
   const TBusy busy(this);
   WriteTyped();
-  layout_again_ = true;
   SelectedChanged();
 }
 

@@ -2,6 +2,7 @@
 #include "controls/grid/cell_hint.h"
 #include "controls/grid/grid_keys.h"
 #include "controls/grid/pressed_title.h"
+#include "controls/services/string_routines.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
@@ -9,23 +10,16 @@
 
 // --- Pressing ----------------------------------------------------------------------------------------------
 
-TPoint TwwCustomDBGrid::ClickedCell(TPoint at) const { return MouseCoord(at.X, at.Y) + slipped_; }
-
+// The second press belongs to the cell that the first one has chosen, also where that has moved from below the mouse.
 void TwwCustomDBGrid::DblClick() {
-  const TPoint at = ScreenToClient(CursorPos()), cell = ClickedCell(at);
-  const TBookmark record = RecordInRow(cell.Y);
-  if (!AcquireFocus() || SizeColumnOnDoubleClick(at)) return;
-  // Keys may have led away since the first click.
-  const bool other_col = !options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && cell.X != Col();
-  if (cell.Y >= TitleOffset() && (cell.Y != Row() || other_col) && link_.Active() && link_.RecordCount() > 0)
-    ClickCell(cell, record, mbLeft, {}, at);
+  if (!AcquireFocus() || SizeColumnOnDoubleClick(ScreenToClient(CursorPos()))) return;
   if (!Is(csDestroying)) inherited::DblClick();
 }
 
 void TwwCustomDBGrid::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   HideCellHint();
   if (button == mbLeft && shift.Has(ssDouble)) return;  // dealt with
-  slipped_ = {};
+  clicked_col_ = -1;
   if (button == mbLeft && Sizing(x, y)) {
     UpdateData();
     return inherited::MouseDown(button, shift, x, y);
@@ -66,16 +60,14 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButt
     if (other_row && still) arrived = GoToRecord(record, clicked_row);
   }
   if (still) {
-    const TPoint below_mouse = MouseCoord(at.X, at.Y);  // the columns may have scrolled, too
-    slipped_ = {Col() == cell.X ? cell.X - below_mouse.X : 0, Row() - below_mouse.Y};
+    if (arrived) clicked_col_ = cell.X;
     at = at + corner(Row()) - clicked_corner;
     cell.Y = Row();
   }
   if (moved || other_row) DoCellChanged();
   if (!arrived) return;
-  const int data_col = cell.X - IndicatorOffset(), row = Row();
+  const int data_col = cell.X - IndicatorOffset();
   if (still) SelectByClick(data_col, button, shift);
-  if (still) slipped_.Y += Row() - row;  // what was under way has found its place
   if (!still || data_col < 0) return;
   if (button == mbLeft && GetColumn(data_col).ControlKind() == "URL-Link") OpenLinkCell(data_col);
   if (still) CellClicked(cell, button, shift, at, !same);
@@ -148,9 +140,7 @@ void TwwCustomDBGrid::OpenLinkCell(int data_col) {
   bool standard = true;
   DoURLOpen(link, field, standard);
   if (!standard || link.empty()) return;
-  const std::size_t at = link.find('@'), dot = link.find('.');
-  if (UpperCase(link).find("MAILTO:") == std::string::npos && at != std::string::npos && at > 0 && at < dot)
-    link = "MailTo:" + link;
+  if (IsBareMailAddress(link)) link = "MailTo:" + link;
   TBusyCursor busy;
   OpenLink(link);
 }

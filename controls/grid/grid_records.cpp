@@ -12,7 +12,6 @@ void TwwGridDataLink::ActiveChanged() {
   const TBusy busy(&grid_);
   modified_ = false;
   ++grid_.openings_;
-  grid_.layout_again_ = true;
   grid_.Rearranged();
   grid_.DataLinkActiveChanged(Active());
 }
@@ -138,19 +137,18 @@ bool TwwCustomDBGrid::ShrinkHeightToRows() {
 void TwwCustomDBGrid::UpdateScrollBar() {
   if (!show_vert_bar_ || !bar_ || !HandleAllocated()) return;
   const int page = std::max(RowsThatFit(), 1);
-  auto* bar = static_cast<TScrollingWinControl*>(bar_);
   const TScrollRange nothing{page - 1, page, 0, true};
-  if (!link_.Active() || link_.DataSet()->IsEmpty()) return bar->SetVertScrollBar(nothing);
+  if (!link_.Active() || link_.DataSet()->IsEmpty()) return bar_->SetVertScrollBar(nothing);
   TDataSet& dataset = *link_.DataSet();
-  if (!dataset.IsSequenced() && link_.RecordCount() < page) return bar->SetVertScrollBar(nothing);
+  if (!dataset.IsSequenced() && link_.RecordCount() < page) return bar_->SetVertScrollBar(nothing);
   if (!dataset.IsSequenced()) {  // all one knows is whether it is at an end
     const int position = dataset.Bof() ? 0 : dataset.Eof() ? 4 : 2;
-    return bar->SetVertScrollBar({4, 1, position, true});
+    return bar_->SetVertScrollBar({4, 1, position, true});
   }
   const int count = dataset.RecordCount();
-  if (count <= page) return bar->SetVertScrollBar(nothing);
-  const int position = dataset.State() < dsInsert ? dataset.RecNo() - 1 : bar->VertScrollBar().Position;
-  bar->SetVertScrollBar({count + page - 2, page, position, true});
+  if (count <= page) return bar_->SetVertScrollBar(nothing);
+  const int position = dataset.State() < dsInsert ? dataset.RecNo() - 1 : bar_->VertScrollBar().Position;
+  bar_->SetVertScrollBar({count + page - 2, page, position, true});
 }
 
 // --- A detail below the record -----------------------------------------------------------------------------
@@ -223,6 +221,7 @@ void TwwCustomDBGrid::DataChanged() {
 
 void TwwCustomDBGrid::Scroll(int distance) {
   if (!HandleAllocated() || !link_.Active()) return;
+  clicked_col_ = -1;  // a second press would be for another record
   CloseExpandButtons();
   InvalidateCurrentRow();
   if (RowCount() != TitleOffset() + std::max(link_.RecordCount() - record_offset_, 1)) UpdateRowCount();
@@ -256,7 +255,7 @@ void TwwCustomDBGrid::CheckRecordChanged() {
   if (!still) return;
   {
     TMeanwhile quiet(quiet_cells_, quiet_cells_);
-    if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter || told_row_ != Row())) {
+    if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter)) {
       TDataSet& dataset = *link_.DataSet();
       const TBookmark now = dataset.Bookmark(), before = std::exchange(shown_record_, now);
       const bool changed = before.empty() || (now.empty() ? dataset.State() == dsInsert : !IsCurrent(before));
@@ -280,7 +279,6 @@ void TwwCustomDBGrid::DoRowChanged() {
 
 void TwwCustomDBGrid::DoCellChanged() {
   if (quiet_cells_ || Is(csDestroying)) return;
-  told_row_ = Row();
   OnCellChanged(this);
 }
 
@@ -459,11 +457,10 @@ void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
   if (code == scEndScroll || code == scTrack || !AcquireFocus() || !link_.Active()) return;
   TDataSet& dataset = *link_.DataSet();
   const int page = std::max(RowsThatFit(), 1);
-  const bool end_insert = UntouchedInsert();
   switch (code) {
-    case scLineUp: return end_insert && dataset.Eof() ? dataset.Cancel() : MoveRecords(-1);
-    case scLineDown:
-      if (!end_insert) return MoveRecords(1);
+    case scLineUp: return MoveToPriorRecord();
+    case scLineDown:  // adds no record at the end, as a key does
+      if (!UntouchedInsert()) return MoveRecords(1);
       return dataset.Eof() ? void() : dataset.Cancel();
     case scPageUp: return MoveRecords(-page);
     case scPageDown: return MoveRecords(page);

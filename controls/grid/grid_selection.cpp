@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int CheckedEachTime = 8;
-
 bool Before(TDataSet& dataset, const TBookmark& a, const TBookmark& b) { return dataset.CompareBookmarks(a, b) == -1; }
 
 }  // namespace
@@ -29,18 +27,14 @@ void TwwDBGrid::ForgetLostRecords() {
 }
 
 // Asking for each record takes long, and most changes only go to another one. Records that come or go show in their
-// number; another order or master record takes the first one away with the others. Where others have deleted as many
-// as they have added, it shows when the turn comes to a record that is gone.
+// number; another order or master record takes the first one away with the others.
 void TwwDBGrid::CheckSelection() {
   TDataSet* dataset = DataLink()->Active() ? DataLink()->DataSet() : nullptr;
   if (!dataset || dataset != selection_of_.Get() || selection_.empty()) return ForgetLostRecords();
   order_known_ = false;
   if (dataset->State() != dsBrowse) return;
   const int records = dataset->RecordCount();
-  bool same = records == checked_records_ && dataset->BookmarkValid(selection_[0]);
-  for (int i = 0; same && i < CheckedEachTime; ++i)
-    same = dataset->BookmarkValid(selection_[++checked_next_ % selection_.size()]);
-  if (same) return;
+  if (records == checked_records_ && dataset->BookmarkValid(selection_[0])) return;
   ForgetLostRecords();
   checked_records_ = records;
 }

@@ -120,14 +120,11 @@ TEST_F(GridSelection, ForgetsDeletedRecordsAndThoseOfAnotherDataset) {
 TEST_F(GridSelection, GoingThroughItDoesNotAskForAllRecordsEachTime) {
   struct TCounting : TMemoryDataSet {
     using TMemoryDataSet::TMemoryDataSet;
-    bool BookmarkValid(const TBookmark& bookmark) override {
-      return ++asked, bookmark != gone && TMemoryDataSet::BookmarkValid(bookmark);
-    }
+    bool BookmarkValid(const TBookmark& bookmark) override { return ++asked, TMemoryDataSet::BookmarkValid(bookmark); }
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) override {
       return ++compared, TMemoryDataSet::CompareBookmarks(a, b);
     }
     int asked = 0, compared = 0;
-    TBookmark gone;
   };
   constexpr int records = 200;
   TOwned<TCounting> many(new TCounting(nullptr));
@@ -153,16 +150,6 @@ TEST_F(GridSelection, GoingThroughItDoesNotAskForAllRecordsEachTime) {
   Key(VK_DOWN);
   PictureOf(*grid);
   EXPECT_LT(many->compared, 2 * 20 * grid->RowsThatFit()) << "nor does a frame compare each row with each record";
-
-  // Somebody else deletes a record and adds another one in its place.
-  many->MoveBy(100);
-  many->gone = many->Bookmark();
-  for (int i = 0; i < records; ++i) many->First();
-  many->gone.clear();
-  many->MoveBy(101);
-  EXPECT_FALSE(grid->IsSelectedRecord());
-  many->Next();
-  EXPECT_TRUE(grid->IsSelectedRecord());
 }
 
 TEST_F(GridSelection, ACalculatedColumnTicksRecordsAlsoInAListThatIsReadOnly) {

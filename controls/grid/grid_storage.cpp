@@ -19,17 +19,6 @@ PUBLISHED(TwwIniAttributes) {
   PROPERTY(CheckNewFields, false);
 }
 
-void TwwIniAttributes::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwIniAttributes*>(&source);
-  if (!other) return inherited::Assign(source);
-  file_name_ = other->file_name_;
-  section_name_ = other->section_name_;
-  delimiter_ = other->delimiter_;
-  enabled_ = other->enabled_;
-  registry_ = other->registry_;
-  check_new_fields_ = other->check_new_fields_;
-}
-
 std::string TwwIniAttributes::EffectiveFileName() const {
   if (!file_name_.empty() || !GlobalIntl().Connected()) return file_name_;
   if (!GlobalIntl().IniFileName().empty() || registry_ || grid_.Is(csDesigning)) return GlobalIntl().IniFileName();

@@ -108,7 +108,6 @@ class TwwGridLineColors : public TPersistent {
   CLASS_OF(TwwGridLineColors, TPersistent)
  public:
   explicit TwwGridLineColors(TControl& grid) : grid_(grid) {}
-  void Assign(const TObject& source) override;
 
   TColor DataColor() const { return data_; }  // between cells
   void SetDataColor(TColor color) { Change(data_, color); }
@@ -132,8 +131,6 @@ class TwwGridLineColors : public TPersistent {
 class TwwDittoAttributes : public TPersistent {
   CLASS_OF(TwwDittoAttributes, TPersistent)
  public:
-  void Assign(const TObject& source) override;
-
   TwwDittoDirection DittoDirection() const { return direction_; }
   void SetDittoDirection(TwwDittoDirection direction) { direction_ = direction; }
   TShortCut ShortCutDittoField() const { return field_key_; }

@@ -13,7 +13,6 @@ class TwwIniAttributes : public TPersistent {
   CLASS_OF(TwwIniAttributes, TPersistent)
  public:
   explicit TwwIniAttributes(const TComponent& grid) : grid_(grid) {}
-  void Assign(const TObject& source) override;
 
   bool Enabled() const { return enabled_; }  // read when the grid first shows, written when it ends
   void SetEnabled(bool value) { enabled_ = value; }

@@ -38,9 +38,7 @@ void TwwInplaceEdit::BoundsChanged() {
 }
 
 bool TwwInplaceEdit::CheckPicture(const std::string& text) {
-  std::string checked = text;
-  const bool fits =
-      text.empty() || !UsesPictureMask() || TwwPictureValidator(picture_.Mask).Picture(checked, false) == pmrComplete;
+  const bool fits = !UsesPictureMask() || IsValidPictureText(picture_.Mask, text);
   grid_.OnCheckValue(this, fits);
   return fits;
 }
@@ -154,9 +152,4 @@ void TwwInplaceEdit::DoPaste() {
     if (!HasRoomFor(text->size())) return;
   }
   inherited::DoPaste();
-}
-
-void TwwInplaceEdit::DblClick() {
-  grid_.slipped_ = {};  // both presses were here
-  inherited::DblClick();
 }

@@ -27,7 +27,6 @@ class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   void KeyPress(char& key) override;
   void CharAction(char character) override;
   void DoPaste() override;
-  void DblClick() override;
 
  private:
   std::string WhyNot(char typed) const;

@@ -25,18 +25,6 @@ std::unique_ptr<TBitmap> Tinted(const TBitmap& picture, TColor color) {
 
 }  // namespace
 
-void TwwGridPaintOptions::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwGridPaintOptions*>(&source);
-  if (!other) return inherited::Assign(source);
-  regions_ = other->regions_;
-  options_ = other->options_;
-  style_ = other->style_;
-  alternating_color_ = other->alternating_color_;
-  active_color_ = other->active_color_;
-  fast_scrolling_ = other->fast_scrolling_;
-  SetBackgroundBitmap(other->picture_);
-}
-
 void TwwGridPaintOptions::SetBackgroundBitmap(const TPicture& picture) {
   picture_.Assign(picture);
   built_ = false;

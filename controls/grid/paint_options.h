@@ -31,7 +31,6 @@ class TwwGridPaintOptions : public TPersistent {
   CLASS_OF(TwwGridPaintOptions, TPersistent)
  public:
   explicit TwwGridPaintOptions(TControl& grid) : grid_(grid) {}
-  void Assign(const TObject& source) override;
 
   TwwAlternatingRowRegions AlternatingRowRegions() const { return regions_; }
   virtual void SetAlternatingRowRegions(TwwAlternatingRowRegions regions) { Change(regions_, regions); }

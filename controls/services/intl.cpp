@@ -4,6 +4,7 @@
 #include "platform/ui/form.h"
 #include "platform/widgets/buttons.h"
 
+#define TEXTS(...) FOR_EACH(TEXT, __VA_ARGS__)
 #define TEXT(Name) \
   publisher.Property<&Self::Get<Self, &Self::Name>, &Self::Set<Self, &Self::Name>>(#Name, standard.Name)
 
@@ -22,195 +23,56 @@ void TwwTexts::Assign(const TObject& source) {
 
 PUBLISHED(TwwFilterDialogIntl) {
   const Self standard;
-  TEXT(BtnViewSummary);
-  TEXT(BtnViewSummaryHint);
-  TEXT(BtnNewSearch);
-  TEXT(BtnNewSearchHint);
-  TEXT(FieldOrderLabel);
-  TEXT(FieldOrderHint);
-  TEXT(AlphabeticLabel);
-  TEXT(LogicalLabel);
-  TEXT(AllFieldsLabel);
-  TEXT(SearchedFieldsLabel);
-  TEXT(StartingRangeLabel);
-  TEXT(EndingRangeLabel);
-  TEXT(StartingRangeHint);
-  TEXT(EndingRangeHint);
-  TEXT(BtnClearMin);
-  TEXT(BtnClearMax);
-  TEXT(BtnClearFilterValue);
-  TEXT(BtnClearMinHint);
-  TEXT(BtnClearMaxHint);
-  TEXT(BtnClearFilterValueHint);
-  TEXT(ByValueLabel);
-  TEXT(ByRangeLabel);
-  TEXT(FieldValueLabel);
-  TEXT(FieldValueHint);
-  TEXT(SearchTypeLabel);
-  TEXT(SearchTypeHint);
-  TEXT(MatchExactLabel);
-  TEXT(MatchStartLabel);
-  TEXT(MatchAnyLabel);
-  TEXT(CaseSensitiveLabel);
-  TEXT(CaseSensitiveHint);
-  TEXT(NonMatchingLabel);
-  TEXT(NonMatchingHint);
-  TEXT(SummaryFieldLabel);
-  TEXT(SummarySearchLabel);
-  TEXT(SummaryValueLabel);
-  TEXT(SummaryCaption);
-  TEXT(FieldsLabel);
-  TEXT(ValueRangeTabHint);
-  TEXT(AllSearchedTabHint);
-  TEXT(ViewSummaryNotText);
+  TEXTS(BtnViewSummary, BtnViewSummaryHint, BtnNewSearch, BtnNewSearchHint, FieldOrderLabel, FieldOrderHint,
+        AlphabeticLabel, LogicalLabel, AllFieldsLabel, SearchedFieldsLabel, StartingRangeLabel, EndingRangeLabel,
+        StartingRangeHint, EndingRangeHint, BtnClearMin, BtnClearMax, BtnClearFilterValue, BtnClearMinHint,
+        BtnClearMaxHint, BtnClearFilterValueHint, ByValueLabel, ByRangeLabel, FieldValueLabel, FieldValueHint,
+        SearchTypeLabel, SearchTypeHint, MatchExactLabel, MatchStartLabel, MatchAnyLabel, CaseSensitiveLabel,
+        CaseSensitiveHint, NonMatchingLabel, NonMatchingHint, SummaryFieldLabel, SummarySearchLabel, SummaryValueLabel,
+        SummaryCaption, FieldsLabel, ValueRangeTabHint, AllSearchedTabHint, ViewSummaryNotText);
 }
 
 PUBLISHED(TwwRichEditMenuLabels) {
   const Self standard;
-  TEXT(FileCaption);
-  TEXT(LoadCaption);
-  TEXT(SaveAsCaption);
-  TEXT(SaveExitCaption);
-  TEXT(PrintCaption);
-  TEXT(PageSetupCaption);
-  TEXT(ExitCaption);
-  TEXT(EditCaption);
-  TEXT(UndoCaption);
-  TEXT(CutCaption);
-  TEXT(CopyCaption);
-  TEXT(PasteCaption);
-  TEXT(ClearCaption);
-  TEXT(SelectallCaption);
-  TEXT(FindCaption);
-  TEXT(FindNextCaption);
-  TEXT(ReplaceCaption);
-  TEXT(InsertObjectCaption);
-  TEXT(ToolCaption);
-  TEXT(SpellCheckCaption);
-  TEXT(InsertCaption);
-  TEXT(RulerCaption);
-  TEXT(RedoCaption);
-  TEXT(ViewCaption);
-  TEXT(ToolbarCaption);
-  TEXT(FormatBarCaption);
-  TEXT(ViewStatusBarCaption);
-  TEXT(OptionsCaption);
-  TEXT(FormatCaption);
-  TEXT(FontCaption);
-  TEXT(BulletStyleCaption);
-  TEXT(ParagraphCaption);
-  TEXT(TabsCaption);
-  TEXT(HelpCaption);
+  TEXTS(FileCaption, LoadCaption, SaveAsCaption, SaveExitCaption, PrintCaption, PageSetupCaption, ExitCaption,
+        EditCaption, UndoCaption, CutCaption, CopyCaption, PasteCaption, ClearCaption, SelectallCaption, FindCaption,
+        FindNextCaption, ReplaceCaption, InsertObjectCaption, ToolCaption, SpellCheckCaption, InsertCaption,
+        RulerCaption, RedoCaption, ViewCaption, ToolbarCaption, FormatBarCaption, ViewStatusBarCaption, OptionsCaption,
+        FormatCaption, FontCaption, BulletStyleCaption, ParagraphCaption, TabsCaption, HelpCaption);
 }
 
 PUBLISHED(TwwRichEditPopupMenuLabels) {
   const Self standard;
-  TEXT(EditCaption);
-  TEXT(ViewCaption);
-  TEXT(CutCaption);
-  TEXT(CopyCaption);
-  TEXT(PasteCaption);
-  TEXT(FontCaption);
-  TEXT(BulletStyleCaption);
-  TEXT(BoldCaption);
-  TEXT(ItalicCaption);
-  TEXT(UnderlineCaption);
-  TEXT(ParagraphCaption);
-  TEXT(TabsCaption);
-  TEXT(FindCaption);
-  TEXT(ReplaceCaption);
-  TEXT(InsertObjectCaption);
-  TEXT(ObjectPropertiesCaption);
-  TEXT(SpellCheckCaption);
+  TEXTS(EditCaption, ViewCaption, CutCaption, CopyCaption, PasteCaption, FontCaption, BulletStyleCaption, BoldCaption,
+        ItalicCaption, UnderlineCaption, ParagraphCaption, TabsCaption, FindCaption, ReplaceCaption,
+        InsertObjectCaption, ObjectPropertiesCaption, SpellCheckCaption);
 }
 
 PUBLISHED(TwwRichEditParagraphDlg) {
   const Self standard;
-  TEXT(ParagraphDlgCaption);
-  TEXT(IndentationGroupBoxCaption);
-  TEXT(LeftEditHint);
-  TEXT(RightEditHint);
-  TEXT(FirstLineEditHint);
-  TEXT(AlignmentHint);
-  TEXT(LeftEditCaption);
-  TEXT(RightEditCaption);
-  TEXT(FirstLineEditCaption);
-  TEXT(SpacingGroupCaption);
-  TEXT(BeforeParagraphCaption);
-  TEXT(AfterParagraphCaption);
-  TEXT(WithinParagraphCaption);
-  TEXT(WithinParagraphAtCaption);
-  TEXT(AlignmentCaption);
-  TEXT(AlignLeft);
-  TEXT(AlignRight);
-  TEXT(AlignCenter);
-  TEXT(AlignJustify);
-  TEXT(SpacingSingle);
-  TEXT(Spacing1_5);
-  TEXT(SpacingDouble);
-  TEXT(SpacingAtLeast);
-  TEXT(SpacingExactly);
-  TEXT(SpacingMultiple);
+  TEXTS(ParagraphDlgCaption, IndentationGroupBoxCaption, LeftEditHint, RightEditHint, FirstLineEditHint, AlignmentHint,
+        LeftEditCaption, RightEditCaption, FirstLineEditCaption, SpacingGroupCaption, BeforeParagraphCaption,
+        AfterParagraphCaption, WithinParagraphCaption, WithinParagraphAtCaption, AlignmentCaption, AlignLeft,
+        AlignRight, AlignCenter, AlignJustify, SpacingSingle, Spacing1_5, SpacingDouble, SpacingAtLeast, SpacingExactly,
+        SpacingMultiple);
   PROPERTY(HelpContext, 0);
 }
 
 PUBLISHED(TwwRichEditTabDlg) {
   const Self standard;
-  TEXT(TabDlgCaption);
-  TEXT(TabGroupBoxCaption);
-  TEXT(SetTabButtonCaption);
-  TEXT(ClearTabButtonCaption);
-  TEXT(ClearAllButtonCaption);
-  TEXT(TabPositionEditHint);
-  TEXT(ListBoxHint);
-  TEXT(SetButtonHint);
-  TEXT(ClearButtonHint);
-  TEXT(ClearAllButtonHint);
+  TEXTS(TabDlgCaption, TabGroupBoxCaption, SetTabButtonCaption, ClearTabButtonCaption, ClearAllButtonCaption,
+        TabPositionEditHint, ListBoxHint, SetButtonHint, ClearButtonHint, ClearAllButtonHint);
   PROPERTY(HelpContext, 0);
 }
 
 PUBLISHED(TwwDBRichEditIntl) {
   const Self standard;
-  TEXT(FontNameComboHint);
-  TEXT(FontSizeComboHint);
-  TEXT(NewButtonHint);
-  TEXT(LoadButtonHint);
-  TEXT(SaveAsButtonHint);
-  TEXT(PrintButtonHint);
-  TEXT(FindButtonHint);
-  TEXT(CutButtonHint);
-  TEXT(CopyButtonHint);
-  TEXT(UndoButtonHint);
-  TEXT(RedoButtonHint);
-  TEXT(PasteButtonHint);
-  TEXT(BoldButtonHint);
-  TEXT(ColorButtonHint);
-  TEXT(UnderlineButtonHint);
-  TEXT(ItalicButtonHint);
-  TEXT(LeftButtonHint);
-  TEXT(CenterButtonHint);
-  TEXT(RightButtonHint);
-  TEXT(JustifyButtonHint);
-  TEXT(BulletButtonHint);
-  TEXT(HighlightButtonHint);
-  TEXT(SaveExitHint);
-  TEXT(PageSetupHint);
-  TEXT(ExitHint);
-  TEXT(ClearHint);
-  TEXT(SelectAllHint);
-  TEXT(FindNextHint);
-  TEXT(ReplaceHint);
-  TEXT(InsertObjectHint);
-  TEXT(SpellCheckHint);
-  TEXT(ToolbarHint);
-  TEXT(FormatBarHint);
-  TEXT(ViewStatusBarHint);
-  TEXT(OptionsHint);
-  TEXT(FontHint);
-  TEXT(ParagraphHint);
-  TEXT(TabsHint);
-  TEXT(CAPLockCaption);
-  TEXT(NUMLockCaption);
+  TEXTS(FontNameComboHint, FontSizeComboHint, NewButtonHint, LoadButtonHint, SaveAsButtonHint, PrintButtonHint,
+        FindButtonHint, CutButtonHint, CopyButtonHint, UndoButtonHint, RedoButtonHint, PasteButtonHint, BoldButtonHint,
+        ColorButtonHint, UnderlineButtonHint, ItalicButtonHint, LeftButtonHint, CenterButtonHint, RightButtonHint,
+        JustifyButtonHint, BulletButtonHint, HighlightButtonHint, SaveExitHint, PageSetupHint, ExitHint, ClearHint,
+        SelectAllHint, FindNextHint, ReplaceHint, InsertObjectHint, SpellCheckHint, ToolbarHint, FormatBarHint,
+        ViewStatusBarHint, OptionsHint, FontHint, ParagraphHint, TabsHint, CAPLockCaption, NUMLockCaption);
   OBJECT(MenuLabels);
   OBJECT(PopupMenuLabels);
   OBJECT(ParagraphDialog);
@@ -219,84 +81,39 @@ PUBLISHED(TwwDBRichEditIntl) {
 
 PUBLISHED(TwwSearchDialogIntl) {
   const Self standard;
-  TEXT(SearchCharLabel);
-  TEXT(SearchCharShortLabel);
-  TEXT(SearchByLabel);
-  TEXT(StatusRecLabel);
-  TEXT(StatusOfLabel);
-  TEXT(SearchCharHint);
-  TEXT(SearchByHint);
+  TEXTS(SearchCharLabel, SearchCharShortLabel, SearchByLabel, StatusRecLabel, StatusOfLabel, SearchCharHint,
+        SearchByHint);
 }
 
 PUBLISHED(TwwMonthCalendarIntl) {
   const Self standard;
-  TEXT(PopupYearLabel);
-  TEXT(EnterYearPrompt);
+  TEXTS(PopupYearLabel, EnterYearPrompt);
 }
 
 PUBLISHED(TwwLocateDialogIntl) {
   const Self standard;
-  TEXT(FieldValueLabel);
-  TEXT(SearchTypeLabel);
-  TEXT(CaseSensitiveLabel);
-  TEXT(MatchExactLabel);
-  TEXT(MatchStartLabel);
-  TEXT(MatchAnyLabel);
-  TEXT(FieldsLabel);
-  TEXT(BtnFirst);
-  TEXT(BtnNext);
-  TEXT(BtnCancel);
-  TEXT(BtnClose);
-  TEXT(FieldValueHint);
-  TEXT(CaseSensitiveHint);
-  TEXT(MatchExactHint);
-  TEXT(MatchStartHint);
-  TEXT(MatchAnyHint);
-  TEXT(BtnFirstHint);
-  TEXT(BtnNextHint);
-  TEXT(FieldNameHint);
+  TEXTS(FieldValueLabel, SearchTypeLabel, CaseSensitiveLabel, MatchExactLabel, MatchStartLabel, MatchAnyLabel,
+        FieldsLabel, BtnFirst, BtnNext, BtnCancel, BtnClose, FieldValueHint, CaseSensitiveHint, MatchExactHint,
+        MatchStartHint, MatchAnyHint, BtnFirstHint, BtnNextHint, FieldNameHint);
 }
 
 PUBLISHED(TwwUserMessagesIntl) {
   const Self standard;
-  TEXT(wwDBGridDiscardChanges);
-  TEXT(PictureValidateError);
-  TEXT(LocateNoMatches);
-  TEXT(LocateNoMoreMatches);
-  TEXT(MemoChangesWarning);
-  TEXT(RichEditExitWarning);
-  TEXT(RichEditClearWarning);
-  TEXT(RichEditSpellCheckComplete);
-  TEXT(RichEditMSWordNotFound);
-  TEXT(FilterDlgNoCriteria);
-  TEXT(RecordViewExitWarning);
+  TEXTS(wwDBGridDiscardChanges, PictureValidateError, LocateNoMatches, LocateNoMoreMatches, MemoChangesWarning,
+        RichEditExitWarning, RichEditClearWarning, RichEditSpellCheckComplete, RichEditMSWordNotFound,
+        FilterDlgNoCriteria, RecordViewExitWarning);
 }
 
 PUBLISHED(TwwDBNavigatorIntlHints) {
   const Self standard;
-  TEXT(FirstHint);
-  TEXT(PriorHint);
-  TEXT(NextHint);
-  TEXT(LastHint);
-  TEXT(InsertHint);
-  TEXT(DeleteHint);
-  TEXT(EditHint);
-  TEXT(PostHint);
-  TEXT(CancelHint);
-  TEXT(RefreshHint);
-  TEXT(PriorPageHint);
-  TEXT(NextPageHint);
-  TEXT(SaveBookmarkHint);
-  TEXT(RestoreBookmarkHint);
-  TEXT(RecordViewDialogHint);
-  TEXT(LocateDialogHint);
-  TEXT(FilterDialogHint);
-  TEXT(SearchDialogHint);
+  TEXTS(FirstHint, PriorHint, NextHint, LastHint, InsertHint, DeleteHint, EditHint, PostHint, CancelHint, RefreshHint,
+        PriorPageHint, NextPageHint, SaveBookmarkHint, RestoreBookmarkHint, RecordViewDialogHint, LocateDialogHint,
+        FilterDialogHint, SearchDialogHint);
 }
 
 PUBLISHED(TwwDBNavigatorIntl) {
   const Self standard;
-  TEXT(ConfirmDeleteMessage);
+  TEXTS(ConfirmDeleteMessage);
   OBJECT(Hints);
 }
 PUBLISHED(TwwADOIntl) { PROPERTY(UseLocateWhenFindingValue, true); }

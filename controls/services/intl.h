@@ -36,7 +36,7 @@ class TwwTexts : public TPersistent {
   }
 };
 
-// Stored only: there is no filter dialog.
+// Forms store these texts. No dialog shows them, for there is no filter dialog.
 class TwwFilterDialogIntl : public TwwTexts {
   CLASS_OF(TwwFilterDialogIntl, TwwTexts)
  public:
@@ -83,7 +83,7 @@ class TwwFilterDialogIntl : public TwwTexts {
   std::string ViewSummaryNotText = "NOT";
 };
 
-// The rich-text editor: its main menu,
+// What the main menu of the rich-text editor says.
 class TwwRichEditMenuLabels : public TwwTexts {
   CLASS_OF(TwwRichEditMenuLabels, TwwTexts)
  public:
@@ -123,7 +123,7 @@ class TwwRichEditMenuLabels : public TwwTexts {
   std::string HelpCaption = "Help";
 };
 
-// its context menu,
+// What the context menu of the rich-text editor says.
 class TwwRichEditPopupMenuLabels : public TwwTexts {
   CLASS_OF(TwwRichEditPopupMenuLabels, TwwTexts)
  public:
@@ -146,7 +146,7 @@ class TwwRichEditPopupMenuLabels : public TwwTexts {
   std::string SpellCheckCaption = "Check &Spelling";
 };
 
-// its paragraph dialog,
+// What the editor's dialog for paragraphs says.
 class TwwRichEditParagraphDlg : public TwwTexts {
   CLASS_OF(TwwRichEditParagraphDlg, TwwTexts)
  public:
@@ -183,7 +183,7 @@ class TwwRichEditParagraphDlg : public TwwTexts {
   int help_context_ = 0;
 };
 
-// its dialog of tab stops,
+// What the editor's dialog for tab stops says.
 class TwwRichEditTabDlg : public TwwTexts {
   CLASS_OF(TwwRichEditTabDlg, TwwTexts)
  public:
@@ -205,7 +205,7 @@ class TwwRichEditTabDlg : public TwwTexts {
   int help_context_ = 0;
 };
 
-// and its hints, with a short and a long form.
+// The hints of the rich-text editor, each with a short and a long form, and all that its other parts say.
 class TwwDBRichEditIntl : public TwwTexts {
   CLASS_OF(TwwDBRichEditIntl, TwwTexts)
  public:
@@ -262,7 +262,7 @@ class TwwDBRichEditIntl : public TwwTexts {
   TwwRichEditTabDlg tab_dialog_;
 };
 
-// The dialog that searches while one types.
+// What the dialog says that searches while one types.
 class TwwSearchDialogIntl : public TwwTexts {
   CLASS_OF(TwwSearchDialogIntl, TwwTexts)
  public:
@@ -275,7 +275,7 @@ class TwwSearchDialogIntl : public TwwTexts {
   std::string SearchByHint = "Incremental searching and sorting order";
 };
 
-// The calendar that drops down.
+// What the calendar says that drops down.
 class TwwMonthCalendarIntl : public TwwTexts {
   CLASS_OF(TwwMonthCalendarIntl, TwwTexts)
  public:
@@ -283,7 +283,7 @@ class TwwMonthCalendarIntl : public TwwTexts {
   std::string EnterYearPrompt = "Enter Valid Year";
 };
 
-// Stored only: there is no locate dialog.
+// Forms store these texts. No dialog shows them, for there is no locate dialog.
 class TwwLocateDialogIntl : public TwwTexts {
   CLASS_OF(TwwLocateDialogIntl, TwwTexts)
  public:
@@ -308,7 +308,7 @@ class TwwLocateDialogIntl : public TwwTexts {
   std::string FieldNameHint = "Select the field to search on";
 };
 
-// Questions and messages.
+// What the data controls ask and report.
 class TwwUserMessagesIntl : public TwwTexts {
   CLASS_OF(TwwUserMessagesIntl, TwwTexts)
  public:
@@ -325,7 +325,7 @@ class TwwUserMessagesIntl : public TwwTexts {
   std::string RecordViewExitWarning = "Changes have been made!  Do you wish to save your changes?";
 };
 
-// The navigator's buttons. Those of whole pages take the number of records.
+// The hints of a navigator's buttons. Those for whole pages take the number of records.
 class TwwDBNavigatorIntlHints : public TwwTexts {
   CLASS_OF(TwwDBNavigatorIntlHints, TwwTexts)
  public:
@@ -359,7 +359,8 @@ class TwwDBNavigatorIntl : public TwwTexts {
  private:
   TwwDBNavigatorIntlHints hints_;
 };
-// Datasets of another kind of connection.
+
+// How datasets of another kind of connection are searched.
 class TwwADOIntl : public TwwTexts {
   CLASS_OF(TwwADOIntl, TwwTexts)
  public:

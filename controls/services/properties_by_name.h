@@ -15,9 +15,9 @@ class TParams;
 class TWinControl;
 
 // How data controls, their grids and their datasets deal with each other without knowing each other's classes: by the
-// names of published properties.
-// Of any object, also null. `otherwise` when there is no such property. SetProperty (published.h) writes them.
+// names of published properties. SetProperty (published.h) writes them.
 
+// The object may be null. `otherwise` is the answer when it has no such property.
 std::int64_t GetOrdPropertyByName(const TObject* object, std::string_view name, std::int64_t otherwise = 0);
 std::string GetStrPropertyByName(const TObject* object, std::string_view name);
 

@@ -115,6 +115,11 @@ std::string_view TextAfterChar(std::string_view text, char character) {
 
 int CountChar(std::string_view text, char character) { return static_cast<int>(std::ranges::count(text, character)); }
 
+bool IsBareMailAddress(std::string_view link) {
+  const std::size_t at = link.find('@');
+  return at != link.npos && at > 0 && at < link.find('.') && UpperCase(link).find("MAILTO:") == std::string::npos;
+}
+
 std::string ExtractFileBaseName(std::string_view file_name) {
   const std::string name = ExtractFileName(file_name);
   return name.substr(0, name.find('.'));

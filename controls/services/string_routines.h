@@ -68,5 +68,8 @@ std::string_view TextBeforeChar(std::string_view text, char character);
 std::string_view TextAfterChar(std::string_view text, char character);
 int CountChar(std::string_view text, char character);
 
+// An address for letters that lacks its "mailto:". The "@" comes before the first dot, and something before the "@".
+bool IsBareMailAddress(std::string_view link);
+
 // The name of a file without its folder, up to its first dot: "/opt/app.setup.exe" is "app", "/opt/app" too.
 std::string ExtractFileBaseName(std::string_view file_name);
