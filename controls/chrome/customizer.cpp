@@ -26,7 +26,7 @@ namespace {
 constexpr int Margin = 1;  // around the items of a list, for the focus line
 constexpr const char* AvailName = "~avail";
 
-// What belongs to the drop-down itself and is no command.
+// Triggers and scrollers belong to the drop-down itself and are no commands.
 bool IsArrow(const TCoolItem* item) {
   return dynamic_cast<const TCoolItemTrigger*>(item) || dynamic_cast<const TCoolItemScroller*>(item);
 }
@@ -165,7 +165,7 @@ void TCustomizerForm::ListPopups(TCoolWindowMain& menu_bar) {
   }
 }
 
-// The saved ones, then whatever else stands in no menu: new commands, and those of a damaged layout.
+// Offers the saved items, then whatever else stands in no menu: new commands, and those of a damaged layout.
 void TCustomizerForm::LoadAvailItems(TCoolWindowMain& menu_bar) {
   try {
     LoadWindowLayout(*CoolWindowAvail, MenuRegistryKey(), AvailName, &menu_bar);  // the bar outlives this form

@@ -1,5 +1,6 @@
 #include "controls/chrome/focus_image.h"
 
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
@@ -305,10 +306,6 @@ void TmeFocusImage::Click() {
     if (Is(csDestroying)) return;
     if (const TCustomForm* top = TopForm(this); !top || top->ActiveControl() != this) return refused();
   }
-  struct TClicking {
-    bool& Flag;
-    bool Before = std::exchange(Flag, true);
-    ~TClicking() { Flag = Before; }
-  } clicking{clicking_};
+  const TMeanwhile clicking(clicking_, true);
   inherited::Click();
 }

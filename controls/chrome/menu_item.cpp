@@ -5,6 +5,7 @@
 #include "controls/chrome/menu_layout.h"
 #include "controls/chrome/menu_usage.h"
 #include "controls/chrome/popup_menu.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
@@ -55,6 +56,7 @@ PUBLISHED(TCoolItemHidden2000) {}
 
 TCoolItem::TCoolItem(TComponent* owner) : TGraphicControl(owner), last_used_(MenuRunTime()) {
   selected_font_.OnChange = {this, &TCoolItem::SelectedFontChanged};
+  glyph_.OnChange = [this](TObject*) { UpdateDimensions(); };
   CopyFont();
   SetBounds(0, 0, 126, 18);
 }
@@ -134,7 +136,7 @@ void TCoolItem::Loaded() {
 bool TCoolItem::Stores(std::string_view property) const {
   if (property == "AutoAdjust") return !parent_auto_adjust_;
   if (property == "SelectedFont") return !fonts_match_;
-  // What the action gives it comes back with the action.
+  // What an item has from its action comes back with the action.
   for (std::string_view shared : {"Caption", "Hint", "Enabled", "Checked", "ImageIndex", "ShortCut", "HelpContext"})
     if (property == shared && Action() && GetProperty(*Action(), shared) == GetProperty(*this, shared)) return false;
   return inherited::Stores(property);
@@ -180,9 +182,13 @@ void TCoolItem::SetSelected(bool value) {
 
 bool TCoolItem::SelectByKey(int) { return false; }
 
+void TCoolItem::DeselectOthers() {
+  TCoolItem* other = GetCoolWindow() ? GetCoolWindow()->GetSelectedItem() : nullptr;
+  if (other && other != this) other->SetSelected(false);
+}
+
 void TCoolItem::Hovered() {
-  if (TCoolItem* other = GetCoolWindow() ? GetCoolWindow()->GetSelectedItem() : nullptr; other && other != this)
-    other->SetSelected(false);
+  DeselectOthers();
   SetSelected(SelectedByMouse());
 }
 
@@ -281,10 +287,9 @@ void TCoolItem::DragDrop(TControl* source, int x, int y) {
 // --- Settings --------------------------------------------------------------------------------------------------
 
 void TCoolItem::CopyFont() {
-  copying_font_ = true;
+  const TMeanwhile copying(copying_font_, true);
   selected_font_ = Font();
   selected_font_.SetColor(selected_text_);
-  copying_font_ = false;
 }
 
 void TCoolItem::SetSelectedText(TColor color) {
@@ -307,27 +312,6 @@ void TCoolItem::SelectedFontChanged(TObject*) {
 void TCoolItem::SetFontsMatch(bool value) {
   fonts_match_ = value;
   FontChanged();
-}
-
-void TCoolItem::SetChecked(bool value) {
-  if (value == checked_) return;
-  checked_ = value;
-  TurnSiblingsOff();
-  UpdateDimensions();
-}
-
-void TCoolItem::SetRadioItem(bool value) {
-  if (value == radio_item_) return;
-  radio_item_ = value;
-  TurnSiblingsOff();
-  UpdateDimensions();
-}
-
-void TCoolItem::SetGroupIndex(int group) {
-  if (group == group_index_) return;
-  group_index_ = group;
-  TurnSiblingsOff();
-  UpdateDimensions();
 }
 
 void TCoolItem::TurnSiblingsOff() {
@@ -398,9 +382,9 @@ bool TCoolItem::MeasureGlyph(TItemDimensions& dimensions) {
   if (images && image_index_ >= 0 && image_index_ < images->Count()) {
     dimensions.GlyphWidth = images->Width();
     dimensions.GlyphHeight = images->Height();
-  } else if (TGlyph* glyph = OwnGlyph(); glyph && !glyph->Empty()) {
-    dimensions.GlyphWidth = glyph->Width();
-    dimensions.GlyphHeight = glyph->Height();
+  } else if (!glyph_.Empty()) {
+    dimensions.GlyphWidth = glyph_.Width();
+    dimensions.GlyphHeight = glyph_.Height();
   } else {
     return false;
   }
@@ -432,7 +416,7 @@ TPoint TCoolItem::GetPopupPoint() const {
 
 void TCoolItem::OpenMenu() {
   if (!popup_ || popup_->Shown() || !GetCoolWindow()) return;
-  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  DeselectOthers();
   SetSelected(true);
   popup_->UpdateHiddenItems();
   if (!popup_ || !Parent()) return;  // a handler has taken it away
@@ -502,8 +486,7 @@ TBitmap TCoolItem::GetItemGlyph() {
   if (!image.Empty()) return image;
   if (window.Images()) image = window.Images()->GetBitmap(image_index_);
   if (!image.Empty()) return Enabled() ? image : image.Disabled();
-  TGlyph* glyph = OwnGlyph();
-  return glyph ? glyph->Image(Enabled()) : TBitmap();
+  return glyph_.Image(Enabled());
 }
 
 // --- Entries of a drop-down ------------------------------------------------------------------------------------
@@ -514,7 +497,7 @@ TCoolItemStandard::TCoolItemStandard(TComponent* owner) : TCoolItem(owner) {
 
 bool TCoolItemStandard::SelectByKey(int) {
   if (!Visible()) return false;
-  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  DeselectOthers();
   SetSelected(true);
   if (TCoolWindowPopup* menu = GetPopupWindow()) menu->ScrollInView(*this);
   return true;
@@ -602,10 +585,6 @@ void TCoolItemStandard::PaintItem(TCanvas& canvas) {
 }
 
 // --- Entries with pictures -------------------------------------------------------------------------------------
-
-TCoolItem95::TCoolItem95(TComponent* owner) : TCoolItemStandard(owner) {
-  glyph_.OnChange = [this](TObject*) { UpdateDimensions(); };
-}
 
 void TCoolItem95::Measure(TItemDimensions& dimensions) {
   MeasureText(dimensions);

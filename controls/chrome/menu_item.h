@@ -46,6 +46,7 @@ class TCoolItem : public TGraphicControl {
 
   bool Selected() const { return selected_; }
   void SetSelected(bool value);
+  void DeselectOthers();  // in the same window
   bool UnderMouse() const { return under_mouse_; }
 
   TCoolWindowPopup* CoolWindowPopupName() const { return popup_; }  // the menu below this item
@@ -67,6 +68,9 @@ class TCoolItem : public TGraphicControl {
   // --- Content ---------------------------------------------------------------------------------------------------
   int ImageIndex() const { return image_index_; }  // in the window's Images
   void SetImageIndex(int index) { Remeasure(image_index_, index); }
+  TBitmap& Glyph() { return glyph_.Bitmap(); }  // shown without an image in the window's lists
+  int NumGlyphs() const { return glyph_.NumGlyphs(); }
+  void SetNumGlyphs(int count) { glyph_.SetNumGlyphs(std::min(count, 2)); }
   TShortCut ShortCut() const { return short_cut_; }  // works while the menu is closed, too
   void SetShortCut(TShortCut short_cut) { Remeasure(short_cut_, short_cut); }
   const std::u16string& Id() const { return id_; }  // for whatever the program likes
@@ -76,11 +80,11 @@ class TCoolItem : public TGraphicControl {
 
   // Checking a radio item releases the checked ones of its group in the same window.
   bool Checked() const { return checked_; }
-  void SetChecked(bool value);
+  void SetChecked(bool value) { Regroup(checked_, value); }
   bool RadioItem() const { return radio_item_; }
-  void SetRadioItem(bool value);
+  void SetRadioItem(bool value) { Regroup(radio_item_, value); }
   int GroupIndex() const { return group_index_; }
-  void SetGroupIndex(int group);
+  void SetGroupIndex(int group) { Regroup(group_index_, group); }
 
   // --- Place -----------------------------------------------------------------------------------------------------
   bool AutoAdjust() const { return auto_adjust_; }  // the window places the item
@@ -150,7 +154,6 @@ class TCoolItem : public TGraphicControl {
   virtual TBitmap GetItemGlyph();   // from the window's lists, else its own
   virtual TBitmap GetCheckGlyph();  // the drop-down's for checked items
   virtual TBitmap GetArrowGlyph() { return {}; }
-  virtual TGlyph* OwnGlyph() { return nullptr; }
   void MeasureText(TItemDimensions& dimensions);
   bool MeasureGlyph(TItemDimensions& dimensions);  // false: there is none
 
@@ -198,10 +201,17 @@ class TCoolItem : public TGraphicControl {
   friend class TCoolWindowPopup;
   void SelectedFontChanged(TObject*);
   void CopyFont();
+  template <class T>
+  void Regroup(T& member, T value) {
+    if (std::exchange(member, value) == value) return;
+    TurnSiblingsOff();
+    UpdateDimensions();
+  }
   void TurnSiblingsOff();
 
   TCoolWindowPopup* popup_ = nullptr;
   TItemDimensions dimensions_;
+  TGlyph glyph_;
   TFont selected_font_;
   std::u16string id_;
   std::string origin_;  // of one that a saved layout made
@@ -243,19 +253,11 @@ class TCoolItemStandard : public TCoolItem {
 class TCoolItem95 : public TCoolItemStandard {
   CLASS_OF(TCoolItem95, TCoolItemStandard)
  public:
-  explicit TCoolItem95(TComponent* owner);
-
-  TBitmap& Glyph() { return glyph_.Bitmap(); }  // shown without an image in the window's lists
-  int NumGlyphs() const { return glyph_.NumGlyphs(); }
-  void SetNumGlyphs(int count) { glyph_.SetNumGlyphs(std::min(count, 2)); }
+  using TCoolItemStandard::TCoolItemStandard;
 
  protected:
-  TGlyph* OwnGlyph() override { return &glyph_; }
   void Measure(TItemDimensions& dimensions) override;
   void PaintItem(TCanvas& canvas) override;
-
- private:
-  TGlyph glyph_;
 };
 
 // With a frame around the picture of what is selected or checked, and a pattern behind what is usually hidden.

@@ -21,15 +21,9 @@ std::vector<TPendingItemRef> PendingItemRefs;
 
 constexpr std::size_t ChunkSize = 2048;
 
-int CheckOf(std::string_view bytes) {
-  std::uint32_t hash = 2166136261;
-  for (unsigned char byte : bytes) hash = (hash ^ byte) * 16777619;
-  return static_cast<int>(hash);
-}
-
 std::string ChunkName(const std::string& name, int number) { return name + "." + std::to_string(number); }
 
-// Empty when a chunk is missing, or they are not what was written.
+// Answers an empty text when a chunk is missing.
 std::string ReadChunks(const std::string& key, const std::string& name) {
   TRegistry registry;
   if (!registry.OpenKey(key, false)) return {};
@@ -40,13 +34,12 @@ std::string ReadChunks(const std::string& key, const std::string& name) {
     if (chunk->size() > ChunkSize) throw EReadError("Invalid data type for '" + ChunkName(name, i + 1) + "'");
     bytes += *chunk;
   }
-  const auto check = registry.ReadInteger(name + ".Check");
-  return check && *check != CheckOf(bytes) ? std::string() : bytes;
+  return bytes;
 }
 
 // --- Trying a layout -------------------------------------------------------------------------------------------
 
-// A handler or another component: a trial must not reach out to the program.
+// Whether the property names a handler or another component: a trial must not reach out to the program.
 bool RefersOutside(const TComponent& component, const std::string& name) {
   if (SameText(name, "BindedMethods") || SameText(name, "CoolItemRef")) return true;
   const TProperty* property = FindProperty(component, name);
@@ -70,7 +63,7 @@ void Try(TDescriptionReader& reader, const TStoredComponent& stored, TComponent*
   for (const TStoredComponent& child : stored.Children) Try(reader, child, component);
 }
 
-// The layout, when all of it can be built in a scratch window of the same class.
+// Answers the layout when all of it can be built in a scratch window of the same class.
 std::optional<TStoredComponent> SoundLayout(const std::string& bytes, const TCoolWindow& window) {
   try {
     TMemoryStream stream(bytes);
@@ -119,7 +112,7 @@ class TLayoutLoader {
     return name_ + "." + stored.Name;
   }
 
-  // What the program has for it. An item is given out once.
+  // Answers what the program has for a stored component. Each item is given out once.
   TComponent* Take(const TStoredComponent& stored, TComponent& parent) {
     const std::string origin = OriginOf(stored);
     for (auto& item : items_)
@@ -133,7 +126,7 @@ class TLayoutLoader {
   }
 
   TComponent* Create(const TStoredComponent& stored) {
-    auto* component = static_cast<TComponent*>(FindClass(stored.Class)->Create(&owner_));  // the trial made one
+    auto* component = static_cast<TComponent*>(FindClass(stored.Class)->Create(&owner_));  // SoundLayout has made one
     const bool item = dynamic_cast<TCoolItem*>(component);  // which finds a free name itself
     if (item || !owner_.FindComponent(stored.Name)) component->SetName(stored.Name);
     if (item) component->ReadUnpublished("Origin", OriginOf(stored));
@@ -203,7 +196,6 @@ void SaveWindowLayout(const TComponent& component, const std::string& key, const
   for (std::size_t at = 0; at < bytes.size(); at += ChunkSize)
     registry.WriteBinaryData(ChunkName(name, ++parts), bytes.substr(at, ChunkSize));
   registry.WriteInteger(name + ".Parts", parts);
-  registry.WriteInteger(name + ".Check", CheckOf(bytes));
 }
 
 bool LoadWindowLayout(TCoolWindow& window, const std::string& key, const std::string& name, TComponent* owner) {

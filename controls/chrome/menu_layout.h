@@ -7,7 +7,6 @@
 //
 //   <name>.Parts   how many chunks there are                               an integer
 //   <name>.1 ...   the window as WriteComponent writes it, cut into them   2048 bytes each, the last one the rest
-//   <name>.Check   the FNV-1a hash of those bytes; may be missing          an integer
 
 std::vector<TRef<TCoolWindowPopup>> ApplicationPopups();
 

@@ -272,11 +272,8 @@ TEST_F(SavedMenus, DamagedLayoutChangesNothing) {
     store.WriteBinaryData("FileMenu.1", bytes);
     return LoadWindowLayout(*file, MenuRegistryKey(), "FileMenu");
   };
-  std::string other_letter = whole, other_class = whole;
-  other_letter[whole.find("&Save") + 1] = 'C';
+  std::string other_class = whole;
   other_class.replace(whole.rfind("TCoolItem95") - 1, 12, "\x0FTCoolToolButton");
-  EXPECT_FALSE(load(other_letter));
-  store.DeleteValue("FileMenu.Check");
   EXPECT_FALSE(load(other_class)) << "it cannot stand in a drop-down";
   for (std::size_t size = 0; size < whole.size(); ++size) EXPECT_FALSE(load(whole.substr(0, size))) << size;
   for (int parts : {2, 0, -1, INT_MAX}) {
@@ -289,10 +286,9 @@ TEST_F(SavedMenus, DamagedLayoutChangesNothing) {
   EXPECT_EQ(Names(*file), "Save Recent Open");
 }
 
-// Without its check a layout may be damaged in a way that still makes sense. --gtest_random_seed tries other damage.
+// A layout may be damaged in a way that still makes sense. --gtest_random_seed tries other damage.
 TEST_F(SavedMenus, NoDamageLosesAnItem) {
   host->Bar->SaveState();
-  store.DeleteValue("FileMenu.Check");
   const std::string whole = *store.ReadBinaryData("FileMenu.1");
   const auto items = file->Items();
   const std::vector<TRef<TCoolItem>> own(items.begin(), items.end());

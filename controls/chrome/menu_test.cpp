@@ -744,6 +744,15 @@ TEST_F(Menu, TakesTheSizeOfPlacedItems) {
   EXPECT_EQ(menu->ClientHeight(), 2 * Item(0)->Height());
 }
 
+TEST_F(Menu, AHandlerThatRaisesCostsOneLayout) {
+  const int before = menu->Width();
+  menu->OnCanResize = [](TObject*, int&, int&, bool&) { throw Exception("not now"); };
+  EXPECT_THROW(Item(0)->SetCaption("&Horses and riders"), Exception);
+  menu->OnCanResize = {};
+  Item(0)->SetCaption("&Horses, riders and judges");
+  EXPECT_GT(menu->Width(), before);
+}
+
 TEST_F(Menu, EndsWhileOpen) {
   menu->Popup(300, 200);
   Item(0)->OnClick = [this](TObject*) { menu->Free(); };

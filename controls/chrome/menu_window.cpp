@@ -4,6 +4,7 @@
 #include "controls/chrome/menu_layout.h"
 #include "controls/chrome/popup_menu.h"
 #include "controls/chrome/special_items.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
 
@@ -70,11 +71,10 @@ void TCoolWindow::TransferItem(TCoolWindow& source, TCoolWindow& target, int ite
 void TCoolWindow::ItemChanged() {
   if (!Arranges()) return;
   TBusy busy(this);
-  arranging_ = true;
+  const TMeanwhile arranging(arranging_, true);
   if (auto_adjust_) ReorderItems();
   if (auto_size_) FitItems();
   Arranged();
-  arranging_ = false;
 }
 
 int TCoolWindow::CombineDimensions() {
@@ -160,22 +160,15 @@ void TCoolWindow::SetAutoSize(bool value) {
   ItemChanged();
 }
 
-void TCoolWindow::SetList(TImageList*& member, TImageList* images) {
-  if (images == member) return;
-  WatchInstead(member, images, this, [this](TObject*) { RemeasureAll(); });
+void TCoolWindow::SetList(TRef<TImageList>& member, TImageList* images) {
+  WatchInstead(member.Get(), images, this, [this](TObject*) { RemeasureAll(); });
   member = images;
   RemeasureAll();
 }
 
-void TCoolWindow::SetImages(TImageList* images) { SetList(images_, images); }
-void TCoolWindow::SetDisabledImages(TImageList* images) { SetList(disabled_images_, images); }
-
 void TCoolWindow::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation != opRemove || (component != images_ && component != disabled_images_)) return;
-  if (component == images_) images_ = nullptr;
-  if (component == disabled_images_) disabled_images_ = nullptr;
-  if (!Is(csDestroying)) RemeasureAll();
+  if (operation == opRemove && dynamic_cast<TImageList*>(component) && !Is(csDestroying)) RemeasureAll();
 }
 
 std::vector<TComponent*> TCoolWindow::GetChildren(const TComponent& root) const {
@@ -306,7 +299,7 @@ void THookList::CloseAll() {
     if (window) window->CloseMenu();
 }
 
-// Nobody tells us of a press in the program that the user works in: the menu would stand over it for good.
+// No menu hears of a press in another program: without this it would stand over that program for good.
 void THookList::MouseLeft() {
   if (away_ && !FindControl(CursorPos())) CloseAll();
 }

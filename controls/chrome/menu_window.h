@@ -31,10 +31,10 @@ class TCoolWindow : public TCustomControl {
   void SetAutoAdjust(bool value);
   bool AutoSize() const { return auto_size_; }  // takes their size
   void SetAutoSize(bool value);
-  TImageList* Images() const { return images_; }
-  void SetImages(TImageList* images);
-  TImageList* DisabledImages() const { return disabled_images_; }  // for disabled items, in place of pale ones
-  void SetDisabledImages(TImageList* images);
+  TImageList* Images() const { return images_.Get(); }
+  void SetImages(TImageList* images) { SetList(images_, images); }
+  TImageList* DisabledImages() const { return disabled_images_.Get(); }  // for disabled items, in place of pale ones
+  void SetDisabledImages(TImageList* images) { SetList(disabled_images_, images); }
   TBitmap& Wallpaper() { return wallpaper_; }              // tiled behind the items
   bool ForcedActiveX() const { return forced_active_x_; }  // kept for descriptions: items always feel the mouse
   void SetForcedActiveX(bool value) { forced_active_x_ = value; }
@@ -89,9 +89,9 @@ class TCoolWindow : public TCustomControl {
   bool shown_ = false;
 
  private:
-  void SetList(TImageList*& member, TImageList* images);
+  void SetList(TRef<TImageList>& member, TImageList* images);
   void RemeasureAll();
-  TImageList *images_ = nullptr, *disabled_images_ = nullptr;
+  TRef<TImageList> images_, disabled_images_;
   TBitmap wallpaper_;
   bool auto_adjust_ = true, auto_size_ = false, arranging_ = false, forced_active_x_ = false;
 };

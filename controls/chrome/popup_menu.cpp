@@ -3,7 +3,6 @@
 #include "controls/chrome/menu_bar.h"
 #include "controls/chrome/menu_layout.h"
 #include "controls/chrome/special_items.h"
-#include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 #include "platform/ui/application.h"
@@ -154,7 +153,7 @@ bool TCoolWindowPopup::CanDock(TWinControl* site) const { return !site || dynami
 
 void TCoolWindowPopup::SetParent(TWinControl* parent) {
   if (parent == Parent()) return;
-  // Not when the drag begins: a window that vanishes under the pressed button loses the mouse.
+  // The menus close now, not when the drag began: a window that vanishes under the pressed button loses the mouse.
   if (shown_) THookList::All().CloseAll();
   const auto* owner = dynamic_cast<const TCustomForm*>(Owner());
   owner_showed_ = owner && owner->Showing();
@@ -275,7 +274,7 @@ void TCoolWindowPopup::FollowReading() {
   SetParentBiDiMode(true);
 }
 
-// Without a control, one of a size of its own may still paint something.
+// A menu without controls, but with a size of its own, may still paint something.
 static bool HasNothingToShow(const TCoolWindowPopup& menu) {
   const auto& all = menu.Controls();
   return (menu.AutoSize() || !all.empty()) && std::none_of(all.begin(), all.end(), std::mem_fn(&TControl::Visible));
@@ -309,7 +308,7 @@ void TCoolWindowPopup::Popup(int x, int y) {
   ShowFloating({x, y});
   shown_ = true;
   THookList::All().Opened(this);
-  // Opened by a key, it begins with its first entry.
+  // A menu that a key has opened begins with its first entry.
   if (item_ && (THookList::All().KeyLast() || (!item_->UnderMouse() && !IsCursorInWindow(*this))))
     for (TCoolItem* item : Items())
       if (item->Top() >= 0 && !dynamic_cast<TCoolItemScroller*>(item) && item->SelectByKey(0)) break;
@@ -348,7 +347,8 @@ void TCoolWindowPopup::CloseMenu() {
 
 void TCoolWindowPopup::CloseSoon() { timer_->SetEnabled(true); }
 
-// The item was left, or another one selected. Whoever has gone into the menu meanwhile keeps both.
+// Runs a while after the item was left, or another one selected. When the mouse has gone into the menu meanwhile, the
+// item is selected again and the menu stays.
 void TCoolWindowPopup::Execute(TObject*) {
   timer_->SetEnabled(false);
   if (!shown_ || !item_) return;
@@ -357,9 +357,7 @@ void TCoolWindowPopup::Execute(TObject*) {
        menu = menu == this || !menu->item_ ? nullptr : menu->item_->GetPopupWindow())
     inside = Holds(menu) && IsCursorInWindow(*menu);  // not in that of another item, opened meanwhile
   if (inside) {
-    if (TCoolItem* other = item_->GetCoolWindow() ? item_->GetCoolWindow()->GetSelectedItem() : nullptr;
-        other && other != item_)
-      other->SetSelected(false);
+    item_->DeselectOthers();
     return item_->SetSelected(true);
   }
   ClosePopup();

@@ -58,7 +58,7 @@ void TCoolItemImage::Measure(TItemDimensions& dimensions) {
   TCoolItem::Measure(dimensions);
 }
 
-// With a handler of its own it is a command, whatever menu hangs below.
+// A picture with a handler of its own is a command, whatever menu hangs below it.
 void TCoolItemImage::Click() {
   TCoolWindowPopup *menu = GetPopupWindow(), *below = CoolWindowPopupName();
   if (Enabled() && menu && menu->Shown() && below && !below->Shown() && (OnClick || Action()))
@@ -76,7 +76,6 @@ void TCoolItemImage::PaintItem(TCanvas& canvas) {
 TCoolBarItem::TCoolBarItem(TComponent* owner) : TCoolItem(owner) {
   SetSelectedColor(clBtnFace);
   SetSelectedText(clMenuText);
-  glyph_.OnChange = [this](TObject*) { UpdateDimensions(); };
 }
 
 void TCoolBarItem::Measure(TItemDimensions& dimensions) {
@@ -178,7 +177,7 @@ void TCoolItemMain2000::Hovered() {
 
 bool TCoolItemMain2000::SelectByKey(int) {
   if (!Visible() || !Enabled()) return false;
-  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  DeselectOthers();
   if (CoolWindowPopupName()) OnClick(this);  // sets the menu up
   SetSelected(true);
   OpenDropDown();
@@ -352,7 +351,7 @@ void TCoolToolButton::SetParent(TWinControl* parent) {
 
 bool TCoolToolButton::SelectByKey(int) {
   if (!Visible() || !Enabled() || style_ != cbsButton) return false;
-  if (TCoolItem* other = GetCoolWindow()->GetSelectedItem(); other && other != this) other->SetSelected(false);
+  DeselectOthers();
   SetSelected(true);
   return true;
 }

@@ -25,19 +25,11 @@ class TCoolBarItem : public TCoolItem {
  public:
   explicit TCoolBarItem(TComponent* owner);
 
-  TBitmap& Glyph() { return glyph_.Bitmap(); }
-  int NumGlyphs() const { return glyph_.NumGlyphs(); }
-  void SetNumGlyphs(int count) { glyph_.SetNumGlyphs(std::min(count, 2)); }
-
  protected:
-  TGlyph* OwnGlyph() override { return &glyph_; }
   void Measure(TItemDimensions& dimensions) override;
   bool StaysSelected() const override;  // in menu mode
   // Upright on a vertical bar.
   void PaintContent(TCanvas& canvas, const TRect& rect, int margin, TButtonLayout layout = blGlyphLeft);
-
- private:
-  TGlyph glyph_;
 };
 
 // An item of a menu bar, with a drop-down as a rule.

@@ -33,7 +33,7 @@ namespace {
 
 std::vector<TMDIWallpaper*> wallpapers;  // those that have a client
 
-// From black over the button face, for the grey 192, to the highlight.
+// The shades go from black over the button face, which stands for the grey 192, to the highlight.
 std::vector<TColor> GreyRamp() {
   const THLSColor face = RGBToHLS(ColorToRGB(clBtnFace));
   const int light = RGBToHLS(ColorToRGB(clBtnHighlight)).Luminance;
@@ -75,7 +75,7 @@ const TCustomForm* AsMDIForm(const TWinControl& client) {
   return form && form->FormStyle() == fsMDIForm ? form : nullptr;
 }
 
-// Where a form with windows inside has them: what its bars leave free. Scroll bars count as room, so that the picture
+// Answers where a form has its inner windows: what its bars leave free. Scroll bars count as room, so that the picture
 // stays where it is when they come and go.
 TRect RoomForWindows(const TCustomForm& form) {
   TRect room = form.ClientRect();
@@ -130,29 +130,31 @@ void TMDIWallpaper::SetClient(TWinControl* client) {
   if (client == client_) return;
   if (!Is(csLoading) && !Is(csDesigning) && !Is(csDestroying))
     throw EMDIWallpaper("Cannot change a TMDIWallpaper's Client property at runtime.");
-  for (TMDIWallpaper* other : std::vector(wallpapers)) {
-    if (other != this && (!client || other->client_ != client)) continue;
-    if (!other->client_->Is(csDestroying)) other->client_->SetBackground(nullptr);
-    other->client_ = nullptr;
-    std::erase(wallpapers, other);
-  }
+  LeaveClient();
   if (!client) return;
+  for (TMDIWallpaper* other : std::vector(wallpapers))
+    if (other->client_ == client) other->LeaveClient();
   client_ = client;
   wallpapers.push_back(this);
   client->FreeNotification(this);
   client->SetBackground([this](TWinControl& control, TCanvas& canvas) { return PaintBackground(control, canvas); });
 }
 
+void TMDIWallpaper::LeaveClient() {
+  if (!client_) return;
+  if (!client_->Is(csDestroying)) client_->SetBackground(nullptr);
+  client_ = nullptr;
+  std::erase(wallpapers, this);
+}
+
 void TMDIWallpaper::BeforeDestruction() {
-  SetClient(nullptr);
+  LeaveClient();
   inherited::BeforeDestruction();
 }
 
 void TMDIWallpaper::Notification(TComponent* component, TOperation operation) {
   inherited::Notification(component, operation);
-  if (operation != opRemove || component != client_) return;
-  client_ = nullptr;
-  std::erase(wallpapers, this);
+  if (operation == opRemove && component == client_) LeaveClient();
 }
 
 bool TMDIWallpaper::ClientIsOwnerForm() const {

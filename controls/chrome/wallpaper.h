@@ -88,6 +88,7 @@ class TMDIWallpaper : public TComponent {
     Changed();
   }
   void Changed();
+  void LeaveClient();
   void PictureChanged(TObject*);
   bool ClientIsOwnerForm() const;
   const TGraphic& Prepared();

@@ -67,7 +67,7 @@ void TwwCustomRichEdit::SetSelBackColor(TColor color) {
 
 void TwwCustomRichEdit::CleanHighlight() { SetSelFormat({.BackColor = clNone}, {fpBackColor}); }
 
-// Of mixed text only what was changed in the dialog becomes the same. There is no other way to lower raised letters.
+// Of mixed text only what was changed in the dialog becomes the same.
 void TwwCustomRichEdit::ExecuteFontDialog() {
   TBusy busy(this);
   const TFont before = FontOf(SelFormat());
@@ -76,7 +76,7 @@ void TwwCustomRichEdit::ExecuteFontDialog() {
   font_dialog_->SetOptions(UsePrinterWidth() ? TSet<TFontDialogOption>{fdWysiwyg} : TSet<TFontDialogOption>());
   if (!font_dialog_->Execute() || Is(csDestroying)) return;
   StartEdit();
-  TFormatParts changed{fpScript};
+  TFormatParts changed{fpScript};  // nothing else brings raised letters back to the line
   if (font.Name() != before.Name()) changed += {fpFace};
   if (font.Height() != before.Height()) changed += {fpSize};
   if (font.Color() != before.Color()) changed += {fpColor};
@@ -89,7 +89,6 @@ void TwwCustomRichEdit::ExecuteFontDialog() {
 
 // --- Paragraphs --------------------------------------------------------------------------------------------
 
-// It brings its indent along, and takes it away.
 void TwwCustomRichEdit::SetSelBullet(bool value) {
   const bool indents = value || SelParagraph().Offset == BulletOffset;
   SetParagraphFormat(indents ? TwwParagraphParts{rpoBullet, rpoOffset} : TwwParagraphParts{rpoBullet}, "", value,

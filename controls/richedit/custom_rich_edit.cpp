@@ -203,7 +203,7 @@ void TwwCustomRichEdit::UpdateFormattingRect() {
 
 void TwwCustomRichEdit::Resize() {
   inherited::Resize();
-  // The frame also says so when it has changed.
+  // The frame sends this, too, when it has changed.
   SetControlStyle(IsTransparent() ? ControlStyle() - TControlStyle{csOpaque}
                                   : ControlStyle() + TControlStyle{csOpaque});
   UpdateFormattingRect();

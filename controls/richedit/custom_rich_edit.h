@@ -106,7 +106,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void SetSelBackColor(TColor color);  // or NoHighlight; drops the selection, so that it shows
   virtual void CleanHighlight();
 
-  void SetSelBullet(bool value);  // a bullet brings a hanging indent, which stays when it goes
+  void SetSelBullet(bool value);  // with the hanging indent that a bullet brings along
   void GetParagraphIndents(int& offset, int& right_indent, int& start_indent) const;
   void GetParagraphFormat(TParaFormat& format) const { format = SelParagraph(); }
 
@@ -127,7 +127,6 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   virtual bool ExecuteParagraphDialog();
   virtual bool ExecuteTabDialog();
   virtual bool SpellCheck() { return true; }  // for a descendant that has a checker
-  TFontDialog& FontDialog() const { return *font_dialog_; }
 
   // With AutoURLDetect a click on a link opens it: pages and letters only (OpenLink).
   TwwRichURLOpenEvent OnURLOpen;
@@ -248,7 +247,6 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   virtual void TakeEditedText(TwwCustomRichEdit& edited);
 
   TRichText ReadBytes(std::string_view bytes, TRtfResult* result = nullptr) const;
-  bool Loading() const { return loading_; }  // what changes now is no editing
   void LoadQuietly(TRichText text);
 
   // The text goes where only so many characters of Windows-1252 fit, two for a line's end. 0: it is kept as RTF.
@@ -270,7 +268,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
 
-  bool loading_ = false;
+  bool loading_ = false;  // what changes now is no editing
 
  private:
   friend class TwwRichEditForm;

@@ -10,7 +10,6 @@
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
-#include "platform/core/text.h"
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 
@@ -33,7 +32,7 @@ constexpr const char* DamagedQuestion =
 
 constexpr const char* ClosedDataset = "Cannot perform this operation on a closed dataset";
 
-// A picture or a file, say. A text may end with a zero, but has none inside.
+// Whether the bytes are no text, but a picture or a file, say. A text may end with a zero, but has none inside.
 bool IsBinary(std::string_view bytes) { return bytes.find('\0') < bytes.find_last_not_of('\0'); }
 
 int NarrowSizeOf(const TField* field) {
@@ -62,7 +61,7 @@ void TwwDBRichEdit::SetDataSource(TDataSource* source) {
 }
 
 void TwwDBRichEdit::SetDataField(const std::string& name) {
-  if (name != DataField()) loaded_ = false;
+  if (name != DataField()) shown_ = shLabel;
   link_.SetFieldName(name);
   UpdateWindowReadOnly();
 }
@@ -87,7 +86,7 @@ bool TwwDBRichEdit::GetReadOnly() const {
 // The window takes keys also before the dataset is edited, or an input method would not begin; CanChange has the last
 // word.
 void TwwDBRichEdit::UpdateWindowReadOnly() {
-  TCustomRichEdit::SetReadOnly(GetReadOnly() || (!DataField().empty() && !loaded_));
+  TCustomRichEdit::SetReadOnly(GetReadOnly() || (!DataField().empty() && !IsLoaded()));
 }
 
 // --- From the field ----------------------------------------------------------------------------------------
@@ -99,12 +98,12 @@ std::string TwwDBRichEdit::FieldContent() {
 }
 
 bool TwwDBRichEdit::FieldIsUnchanged() {
-  if (!Field() || !loaded_) return false;
+  if (!Field() || !IsLoaded()) return false;
   try {
     const std::string content = FieldContent();
     if (content == content_) return true;
     if (BlobField() || content.empty() || content != TrimRightChars(content_, " ")) return false;
-    // The table has dropped the blanks at the text's end. They stay here, for who types on in that record.
+    // The table has dropped the blanks at the text's end. They stay here, for whoever types on in that record.
     return state_ != dsBrowse || record_ == Field()->DataSet()->Bookmark();
   } catch (const Exception&) {
     return false;  // loading will say why
@@ -131,8 +130,8 @@ void TwwDBRichEdit::DataChange(TObject*) {
     return UpdateWindowReadOnly();
   }
   const TMeanwhile taking_back(taking_back_, taking_back_ || (before == dsEdit && !moved));
-  const bool display = auto_display_ || (link_.Editing() && loaded_);
-  loaded_ = failed_ = damaged_ = false;
+  const bool display = auto_display_ || (link_.Editing() && IsLoaded());
+  shown_ = shLabel;
   if (!Field())
     ShowInstead("");
   else if (!BlobField())
@@ -149,8 +148,7 @@ void TwwDBRichEdit::ShowField() {
   content_ = FieldContent();
   TRtfResult result = rtfWhole;
   const TRichText text = BlobField() ? ReadBytes(content_, &result) : RichTextOf(content_, DefFormat());
-  damaged_ = result == rtfDamaged || (result == rtfNotRtf && IsBinary(content_));
-  loaded_ = true;
+  shown_ = result == rtfDamaged || (result == rtfNotRtf && IsBinary(content_)) ? shPart : shText;
   const TMeanwhile loading(loading_, true);
   if (taking_back_)
     ReplaceAll(text);
@@ -168,14 +166,13 @@ void TwwDBRichEdit::ShowInstead(const std::string& note) {
 }
 
 void TwwDBRichEdit::LoadMemo() {
-  if (!BlobField() || loaded_) return;
+  if (!BlobField() || IsLoaded()) return;
   TBusy busy(this);
   try {
     ShowField();
-    failed_ = false;
   } catch (const Exception& error) {
-    if (loaded_) throw;        // from a handler, not from the field
-    failed_ = !Is(csLoading);  // a form that is being read shows no reason yet
+    if (IsLoaded()) throw;                        // from a handler, not from the field
+    shown_ = Is(csLoading) ? shLabel : shReason;  // a form that is being read shows no reason yet
     ShowInstead(Format("(%s)", error.Message()));
   }
   UpdateWindowReadOnly();
@@ -183,18 +180,18 @@ void TwwDBRichEdit::LoadMemo() {
 
 void TwwDBRichEdit::LoadPartialFromField(TBlobField& field, int max_chunks) {
   TBusy busy(this);
-  loaded_ = false;
+  shown_ = shLabel;
   UpdateWindowReadOnly();
   const TMeanwhile loading(loading_, true);
   LoadFromStream(*field.DataSet()->CreateBlobStream(field, bmRead), false, max_chunks);
 }
 
 void TwwDBRichEdit::VisibleChanged() {
-  if (Visible() && auto_display_ && !failed_) LoadMemo();
+  if (Visible() && auto_display_ && shown_ != shReason) LoadMemo();
   inherited::VisibleChanged();
 }
 
-// One stray key must not cost an evening's writing.
+// In a step that Undo brings back: one stray key must not cost an evening's writing.
 void TwwDBRichEdit::TakeBack() {
   const TMeanwhile taking_back(taking_back_, Modified());
   link_.Reset();
@@ -215,10 +212,10 @@ void TwwDBRichEdit::ReplaceAll(const TRichText& text) {
 // --- Into the field ----------------------------------------------------------------------------------------
 
 bool TwwDBRichEdit::MayOverwrite() {
-  if (!damaged_) return true;
+  if (shown_ != shPart) return true;
   TBusy busy(this);
   if (MessageDlg(DamagedQuestion, mtWarning, {mrYes, mrNo}, mrYes) != mrYes || Is(csDestroying)) return false;
-  damaged_ = false;
+  shown_ = shText;
   return true;
 }
 
@@ -233,9 +230,9 @@ void TwwDBRichEdit::StartEdit() {
 
 bool TwwDBRichEdit::CanChange() {
   if (DataField().empty()) return inherited::CanChange();
-  if (!loaded_ || GetReadOnly() || IsEditBlocked() || !MayOverwrite()) return false;
+  if (!IsLoaded() || GetReadOnly() || IsEditBlocked() || !MayOverwrite()) return false;
   StartEdit();
-  return loaded_ && !damaged_ && link_.Editing();
+  return shown_ == shText && link_.Editing();
 }
 
 bool TwwDBRichEdit::AcceptInput(TRichText& text) {
@@ -249,7 +246,7 @@ bool TwwDBRichEdit::AcceptInput(TRichText& text) {
 
 void TwwDBRichEdit::Change() {
   TBusy busy(this);
-  if (Field() && loaded_ && !loading_ && !GetReadOnly()) {
+  if (Field() && IsLoaded() && !loading_ && !GetReadOnly()) {
     SetModified(true);                                             // also after a load by the program
     if (IsEditBlocked() || !MayOverwrite()) return link_.Reset();  // what will not be stored is not shown
     try {
@@ -264,7 +261,7 @@ void TwwDBRichEdit::Change() {
 }
 
 void TwwDBRichEdit::UpdateFieldData() {
-  if (!Field() || !loaded_ || damaged_ || !Modified()) return;
+  if (!Field() || shown_ != shText || !Modified()) return;
   TBusy busy(this);
   const std::string content = BlobField() ? StreamBytes() : NarrowText(RichText());
   try {
@@ -311,7 +308,7 @@ void TwwDBRichEdit::Exit() {
 
 void TwwDBRichEdit::Paint(TCanvas& canvas) {
   if (PaintingCopy() && Field()) return PaintFieldCopy(canvas);
-  if (!PaintingCopy() && !failed_) LoadMemo();
+  if (!PaintingCopy() && shown_ != shReason) LoadMemo();
   inherited::Paint(canvas);
   if (PaintingCopy() || !InDataGrid() || !Parent()->Focused()) return;
   canvas.FrameRect(ClientRect(), clHighlight);
@@ -369,7 +366,7 @@ void TwwDBRichEdit::KeyDown(int& key, TShiftState shift) {
   }
   inherited::KeyDown(key, shift);
   if (key != VK_RETURN || !Field()) return;
-  if (!loaded_) {
+  if (!IsLoaded()) {
     key = 0;
     LoadMemo();
   } else if (!WantReturns()) {
@@ -381,8 +378,8 @@ void TwwDBRichEdit::KeyDown(int& key, TShiftState shift) {
 void TwwDBRichEdit::KeyPress(char& key) {
   inherited::KeyPress(key);
   if (!Field() || !key) return;
-  if (loaded_ && key == VK_ESCAPE) TakeBack();
-  if (!loaded_ || key == VK_ESCAPE) key = 0;
+  if (IsLoaded() && key == VK_ESCAPE) TakeBack();
+  if (!IsLoaded() || key == VK_ESCAPE) key = 0;
 }
 
 void TwwDBRichEdit::WndProc(TMessage& message) {
@@ -390,7 +387,7 @@ void TwwDBRichEdit::WndProc(TMessage& message) {
     // The first press of a double click went to the grid, before this control stood over the cell.
     const std::int64_t clicked = std::exchange(grid_click_time_, 0);
     if (InDataGrid() && clicked && TickCount() - clicked < TMetrics::DoubleClickTime) message.Shift += {ssDouble};
-    if (message.Shift.Has(ssDouble) && BlobField() && !loaded_) return LoadMemo();
+    if (message.Shift.Has(ssDouble) && BlobField() && !IsLoaded()) return LoadMemo();
   }
   inherited::WndProc(message);
 }

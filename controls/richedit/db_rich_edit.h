@@ -34,7 +34,7 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
 
   TField* GetField() const override { return Field(); }
   bool GetReadOnly() const override;
-  bool IsLoaded() const override { return loaded_; }
+  bool IsLoaded() const override { return shown_ >= shPart; }
   void LoadMemo() override;
   void StartEdit() override;
   void UpdateFieldData() override;  // raises for a text that the field cannot hold
@@ -95,6 +95,7 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   TDataSetState state_ = dsInactive;
   std::int64_t grid_click_time_ = 0;
   bool auto_display_ = true, want_navigation_keys_ = false;
-  bool loaded_ = false, failed_ = false, damaged_ = false;
+  // The field's label, or nothing; why it cannot be fetched; what could be read of it; all of it.
+  enum { shLabel, shReason, shPart, shText } shown_ = shLabel;
   bool starting_edit_ = false, writing_ = false, taking_back_ = false;
 };

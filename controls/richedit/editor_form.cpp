@@ -345,11 +345,12 @@ void TwwRichEditForm::FormCloseQuery(TObject*, bool& can_close) {
     answer = MessageDlg(GlobalIntl().UserMessages().RichEditExitWarning, mtConfirmation, {mrYes, mrNo, mrCancel}, mrNo);
   can_close = answer == mrNo || (answer == mrYes && HandOverText());
   if (can_close) SetModalResult(answer == mrYes ? mrOk : mrCancel);
-  // Or the next Exit would fail in the same way, for ever.
+  // Closing asks from now on. Without a question the next Exit would fail in the same way, for ever.
   if (!can_close) RichEdit1->SetEditorOptions(Options() - TwwRichEditOptions{reoNoConfirmation});
 }
 
-// While the window is still there: a locked record or a text that is too long must not cost what was written.
+// The text goes while the window is still there: a locked record or a text that is too long must not cost what was
+// written.
 bool TwwRichEditForm::HandOverText() {
   if (!RichEdit1->Modified() || RichEdit1->GetReadOnly() || !SourceEdit) return true;
   try {

@@ -120,7 +120,7 @@ void TwwCustomRichEdit::FindAndReplace(TFindDialog& dialog, bool replace, const 
   round_.Text = text;
   round_.Selection = {SelStart(), SelLength()};
   if (!ended) {
-    if (!Focused()) TellNotice(LineAround(WideText(), SelStart()));  // it is in the dialog
+    if (!Focused()) TellNotice(LineAround(WideText(), SelStart()));  // the focus is in the dialog
     return KeepDialogsBeside();
   }
   BeginRound();

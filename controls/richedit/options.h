@@ -1,8 +1,5 @@
 #pragma once
 
-#include <string>
-
-#include "platform/core/exceptions.h"
 #include "platform/core/names.h"
 #include "platform/core/set.h"
 #include "platform/graphics/color.h"

@@ -1,5 +1,6 @@
 // A rich edit on paper.
 #include "controls/richedit/custom_rich_edit.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/files.h"
 #include "platform/core/published.h"
 #include "platform/data/field.h"
@@ -23,23 +24,12 @@ PUBLISHED(TwwRTFHeaderFooter) {
 }
 
 void TwwPrintMargins::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwPrintMargins*>(&source);
-  if (!other) return;
-  top_ = other->top_;
-  bottom_ = other->bottom_;
-  left_ = other->left_;
-  right_ = other->right_;
+  if (dynamic_cast<const TwwPrintMargins*>(&source)) AssignPublished(*this, source);
 }
 
 void TwwRTFHeaderFooter::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TwwRTFHeaderFooter*>(&source);
-  if (!other) return inherited::Assign(source);
-  margin_ = other->margin_;
-  left_ = other->left_;
-  center_ = other->center_;
-  right_ = other->right_;
-  separator_ = other->separator_;
-  font_ = other->font_;
+  if (!dynamic_cast<const TwwRTFHeaderFooter*>(&source)) return inherited::Assign(source);
+  AssignPublished(*this, source);
 }
 
 namespace {
@@ -60,7 +50,7 @@ class TScreenResolution {
   int before_ = Printer().Resolution();
 };
 
-// Private words lie there for a moment.
+// Ends with the block: the text in it is private.
 struct TTemporaryFile {
   explicit TTemporaryFile(std::string_view bytes) {
     TFileStream file(Name, fmCreateNew);

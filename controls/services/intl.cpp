@@ -1,5 +1,6 @@
 #include "controls/services/intl.h"
 
+#include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"
 #include "platform/ui/form.h"
 #include "platform/widgets/buttons.h"
@@ -12,13 +13,7 @@ PUBLISHED(TwwTexts) {}
 
 void TwwTexts::Assign(const TObject& source) {
   if (!source.InheritsFrom(ClassName())) return inherited::Assign(source);
-  for (const TProperty* property : ClassType().Properties()) {
-    const TValue value = property->Get(source);
-    if (property->Type->Kind == pkObject)
-      dynamic_cast<TPersistent&>(*property->Get(*this).AsObject).Assign(*value.AsObject);
-    else
-      property->Set(*this, value);
-  }
+  AssignPublished(*this, source);
 }
 
 PUBLISHED(TwwFilterDialogIntl) {

@@ -17,6 +17,15 @@ std::string GetStrPropertyByName(const TObject* object, std::string_view name) {
   return value.Kind == TValue::WideText ? ToNarrow(value.AsWideText).value_or("") : value.AsText;
 }
 
+void AssignPublished(TObject& target, const TObject& source) {
+  for (const TProperty* property : target.ClassType().Properties()) {
+    if (property->Writable())
+      property->Set(target, property->Get(source));
+    else if (auto* settings = dynamic_cast<TPersistent*>(property->Get(target).AsObject))
+      settings->Assign(*property->Get(source).AsObject);
+  }
+}
+
 static bool SetIfOfKind(TObject& object, std::string_view name, TSet<TPropertyKind> kinds, const TValue& value) {
   const TProperty* property = FindProperty(object, name);
   return property && kinds.Has(property->Type->Kind) && SetProperty(object, name, value);

@@ -21,6 +21,9 @@ class TWinControl;
 std::int64_t GetOrdPropertyByName(const TObject* object, std::string_view name, std::int64_t otherwise = 0);
 std::string GetStrPropertyByName(const TObject* object, std::string_view name);
 
+// Copies all that an object of settings publishes from another of its class.
+void AssignPublished(TObject& target, const TObject& source);
+
 template <class T>
 T* GetObjectPropertyByName(const TObject* object, std::string_view name) {
   return object ? dynamic_cast<T*>(GetProperty(*object, name).AsObject) : nullptr;

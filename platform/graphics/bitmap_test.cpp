@@ -304,4 +304,14 @@ TEST_F(ImageList, StripsAndStyles) {
   EXPECT_THROW(list->Delete(2), EInvalidOperation);
 }
 
+TEST_F(ImageList, AControlThatUsesItTwiceIsTakenOffOnceForEach) {
+  list->Watch(list.get(), [this](TObject*) { ++changes; });
+  list->Unwatch(list.get());
+  list->Add(TBitmap(8, 8));
+  EXPECT_EQ(changes, 1);
+  list->Unwatch(list.get());
+  list->Add(TBitmap(8, 8));
+  EXPECT_EQ(changes, 1);
+}
+
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "controls/graphic/base/common.h"
 #include "controls/graphic/base/drawing.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TfcEffectSettings) {}
@@ -49,7 +50,7 @@ void TfcEffectSettings::Tell() { options_.Changed(); }
 void TfcEffectSettings::Assign(const TObject& source) {
   if (&source.ClassType() != &ClassType()) return inherited::Assign(source);
   options_.BeginUpdate();
-  fcAssignPublished(*this, source);
+  AssignPublished(*this, source);
   options_.EndUpdate();
 }
 

@@ -11,7 +11,7 @@ bool IsInDBGrid(const TControl& control) {
   return control.Parent() && fcIsClass(control.Parent()->ClassType(), "TwwDBGrid");
 }
 
-// TControl shows this only to its descendants.
+// TControl shows PaintingCopy only to its descendants.
 bool IsPaintingCopy(const TControl& control) {
   struct TDescendant : TControl {
     using TControl::PaintingCopy;
@@ -54,15 +54,6 @@ std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object) {
   for (const TProperty* property : object.ClassType().Properties())
     if (property->Type->Name == "Boolean") names.push_back(property->Name);
   return names;
-}
-
-void fcAssignPublished(TObject& target, const TObject& source) {
-  for (const TProperty* property : target.ClassType().Properties()) {
-    if (property->Writable())
-      property->Set(target, property->Get(source));
-    else if (auto* settings = dynamic_cast<TPersistent*>(property->Get(target).AsObject))
-      settings->Assign(*property->Get(source).AsObject);
-  }
 }
 
 std::vector<TComponent*>* fcGetControlList(TComponent* controller) { return GetControlListProperty(controller); }

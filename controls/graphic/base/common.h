@@ -43,9 +43,6 @@ void fcSetOrdProp(TObject& object, std::string_view name, std::int64_t value);  
 // Those of type Boolean, in the order of their tables.
 std::vector<std::string_view> fcGetBooleanPropNames(const TObject& object);
 
-// Copies all that an object of settings publishes from another of its class.
-void fcAssignPublished(TObject& target, const TObject& source);
-
 std::vector<TComponent*>* fcGetControlList(TComponent* controller);  // null for anything that is no controller
 
 // `field` becomes the controller, or null; the control leaves the old one's list, joins the new one's and hears of its

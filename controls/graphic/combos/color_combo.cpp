@@ -4,6 +4,7 @@
 #include "controls/graphic/base/common.h"
 #include "controls/graphic/base/text_pieces.h"
 #include "controls/services/field_texts.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/format.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -31,9 +32,7 @@ PUBLISHED(TfcCustomColorCombo) {
   PROPERTY(ColorDialogOptions, TfcColorDialogOptions{cdoPreventFullOpen}.Bits());
   OBJECT(ColorListOptions);
   OBJECT(CustomColors);
-  PROPERTY(DropDownWidth, 0);
   PROPERTY(SelectedColor);
-  PROPERTY(ShowMatchText, true);
   PROPERTY(Style, csDropDownList);
   PROPERTY(UnboundAlignment, taLeftJustify);
   EVENT(OnAddNewColor);
@@ -61,7 +60,7 @@ bool ParseRGBText(std::string_view text, TColor& color) {
 
 void TfcColorListOptions::Assign(const TObject& source) {
   if (!dynamic_cast<const TfcColorListOptions*>(&source)) return inherited::Assign(source);
-  fcAssignPublished(*this, source);
+  AssignPublished(*this, source);
 }
 
 void TfcColorListOptions::Changed() {
@@ -162,7 +161,7 @@ bool TfcCustomColorCombo::Choose(int index) {
   return !Is(csDestroying);
 }
 
-// After a key that the list has had.
+// Takes over what a key has made current in the list.
 void TfcCustomColorCombo::FollowList() {
   if (list_.ItemIndex() != ItemIndex() && !Choose(list_.ItemIndex()) && !Is(csDestroying))
     list_.SelectItem(ItemIndex());
@@ -196,11 +195,7 @@ void TfcCustomColorCombo::Change() {
 }
 
 void TfcCustomColorCombo::SelectAll() {
-  if (Style() == csDropDownList ? show_match_text_ : !(auto_dropping_ && show_match_text_)) inherited::SelectAll();
-}
-
-void TfcCustomColorCombo::DisableEdit() {
-  if (!show_match_text_) inherited::DisableEdit();
+  if (Style() == csDropDownList ? ShowMatchText() : !(auto_dropping_ && ShowMatchText())) inherited::SelectAll();
 }
 
 // --- Opening and closing ------------------------------------------------------------------------------------
@@ -225,11 +220,7 @@ void TfcCustomColorCombo::DropDown() {
   DisableEdit();
 }
 
-void TfcCustomColorCombo::CloseUp(bool accept) {
-  const TBusy busy(this);
-  const bool was_open = IsDroppedDown();
-  inherited::CloseUp(accept);
-  if (!was_open) return;
+bool TfcCustomColorCombo::EndChoice(bool accept) {
   const TColor color = list_.SelectedColor();
   const int index = list_.GetItemColor(list_.ItemIndex()) == color ? list_.ItemIndex() : list_.IndexOfColor(color);
   const bool typed = Style() == csDropDown && Text() != at_drop_down_.Text;  // what the list does not have
@@ -238,9 +229,7 @@ void TfcCustomColorCombo::CloseUp(bool accept) {
     Show(at_drop_down_);
   else
     index < 0 ? SetModified(true) : void(Choose(index));
-  if (Is(csDestroying)) return;
-  EndChoice(accept, taken);
-  SelectAll();
+  return taken;
 }
 
 // --- The colour dialog --------------------------------------------------------------------------------------
@@ -345,15 +334,15 @@ std::string TfcCustomColorCombo::WhyMisfit() const {
 // --- Keys ---------------------------------------------------------------------------------------------------
 
 bool TfcCustomColorCombo::MovesInList(int key) const {
-  if (key == VK_HOME || key == VK_END) return IsDroppedDown() || !show_match_text_;
-  if (key == VK_LEFT || key == VK_RIGHT) return !IsDroppedDown() && !show_match_text_;
+  if (key == VK_HOME || key == VK_END) return IsDroppedDown() || !ShowMatchText();
+  if (key == VK_LEFT || key == VK_RIGHT) return !IsDroppedDown() && !ShowMatchText();
   return key >= VK_PRIOR && key <= VK_DOWN;
 }
 
-// Backspace and Delete where no text is written: everything, or one letter less of what was matched.
+// Where no text is written, Backspace and Delete take away everything, or one letter of what was matched.
 void TfcCustomColorCombo::EraseKey(int& key) {
   const int length = static_cast<int>(Text().size());
-  const bool clears = !show_match_text_ || (AllowClearKey() && (key == VK_DELETE || SelLength() == length));
+  const bool clears = !ShowMatchText() || (AllowClearKey() && (key == VK_DELETE || SelLength() == length));
   key = 0;
   if (clears && (length || selected_ != clNullColor))
     Choose(-1);
@@ -372,7 +361,7 @@ void TfcCustomColorCombo::KeyDown(int& key, TShiftState shift) {
   if (key == VK_RETURN && IsDroppedDown()) list_.SelectItem(list_.ItemIndex());  // also one that the mouse is on
   inherited::KeyDown(key, shift);
   if (Is(csDestroying)) return;
-  if ((key == VK_BACK || key == VK_DELETE) && (Style() == csDropDownList || !show_match_text_)) return EraseKey(key);
+  if ((key == VK_BACK || key == VK_DELETE) && (Style() == csDropDownList || !ShowMatchText())) return EraseKey(key);
   if (!MovesInList(key) || shift.Has(ssShift) || IsReadOnly()) return;
   list_.HandleKey(std::exchange(key, 0), {});
   FollowList();
@@ -395,17 +384,15 @@ void TfcCustomColorCombo::MatchTyped(char& key) {
 }
 
 void TfcCustomColorCombo::KeyPress(char& key) {
-  if (!show_match_text_ && IsTextCharacter(key) && !IsReadOnly()) {
+  if (!ShowMatchText() && IsTextCharacter(key) && !IsReadOnly()) {
     list_.HandleChar(key);
     FollowList();
   }
   if (!Is(csDestroying)) inherited::KeyPress(key);
   const bool erases = key == VK_BACK || key == 127;
-  if (Is(csDestroying) || !show_match_text_ || key == VK_RETURN || (erases && Style() == csDropDownList)) key = 0;
+  if (Is(csDestroying) || !ShowMatchText() || key == VK_RETURN || (erases && Style() == csDropDownList)) key = 0;
   if (IsTextCharacter(key)) MatchTyped(key);
 }
-
-void TfcCustomColorCombo::DoCut() { Style() == csDropDownList ? CopyToClipboard() : inherited::DoCut(); }
 
 // Where one only chooses, what is pasted must be the name of an entry.
 void TfcCustomColorCombo::DoPaste() {

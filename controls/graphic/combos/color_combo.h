@@ -64,6 +64,7 @@ class TfcColorListOptions : public TPersistent {
 };
 
 // Shows a colour and its name, and drops down a list of them; with cbsEllipsis the button opens the colour dialog.
+// Without ShowMatchText a typed letter leads to the next name that begins with it.
 // An integer field holds the colour, any other the name.
 class TfcCustomColorCombo : public TfcCustomCombo {
   CLASS_OF(TfcCustomColorCombo, TfcCustomCombo)
@@ -82,12 +83,8 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   TStringList& CustomColors() { return custom_; }
   TfcColorList& ListBox() { return list_; }
   virtual void RefreshColorList();
-  int DropDownWidth() const { return drop_down_width_; }  // 0: the combo's
-  void SetDropDownWidth(int width) { drop_down_width_ = width; }
   bool AutoDropDown() const { return auto_drop_down_; }  // typing opens the list
   void SetAutoDropDown(bool value) { auto_drop_down_ = value; }
-  bool ShowMatchText() const { return show_match_text_; }  // typing completes names; else it goes by first letters
-  void SetShowMatchText(bool value) { show_match_text_ = value, Invalidate(); }
   TLeftRight ColorAlignment() const { return color_alignment_; }
   void SetColorAlignment(TLeftRight side) { color_alignment_ = side, SetEditRect(); }
   TLeftRight UnboundAlignment() const;  // of the name; a text field's own
@@ -105,7 +102,6 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   TfcCloseColorDialogEvent OnCloseColorDialog;
 
   void DropDown() override;
-  void CloseUp(bool accept) override;  // OnCloseUp hears `accept`, also when the colour is the same as before
   void SelectAll() override;
   void PaintGridCell(TCanvas& canvas, const TRect& rect, bool highlight) override;
   bool GetMappedDisplayText(const std::string& value, std::string& text) override;
@@ -121,21 +117,18 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   TWinControl& GetDropDownControl() override { return list_; }
   TWinControl& GetDropDownContainer() override { return list_; }
   int GetItemCount() override { return list_.Count(); }
-  TSize GetItemSize() override { return {drop_down_width_, list_.ItemHeight()}; }
+  TSize GetItemSize() override { return {DropDownWidth(), list_.ItemHeight()}; }
+  bool EndChoice(bool accept) override;
   int GetLeftIndent() override { return color_alignment_ == taLeftJustify ? GetColorAreaWidth() : 0; }
   TRect GetEditRect() override;
   TRect GetTextRect(const TRect& rect, bool grid_cell) override;
   void PaintText(TCanvas& canvas, const TRect& rect, bool highlight, bool grid_cell, const std::string& text) override;
-  void AfterEditPaint(TCanvas& canvas) override { PaintText(canvas, GetPaintRect(), true, false, Text()); }
-  bool CanTypeText() const override { return Style() != csDropDownList || IsDroppedDown() || show_match_text_; }
   bool CanEdit() override;
-  void DisableEdit() override;
   void DataChange() override;
   void UpdateData() override;
 
   void CreateWnd() override;
   void Change() override;
-  void DoCut() override;
   void DoPaste() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void KeyDown(int& key, TShiftState shift) override;
@@ -169,8 +162,7 @@ class TfcCustomColorCombo : public TfcCustomCombo {
   TColor selected_ = clNullColor;
   TfcColorDialogOptions dialog_options_{cdoPreventFullOpen};
   TLeftRight alignment_ = taLeftJustify, color_alignment_ = taLeftJustify;
-  int drop_down_width_ = 0;
-  bool auto_drop_down_ = false, show_match_text_ = true;
+  bool auto_drop_down_ = false;
   bool auto_dropping_ = false, asking_ = false, showing_ = false, in_dialog_ = false;
 };
 

@@ -48,7 +48,7 @@ TColor ColorOfLine(std::string_view line) {
 
 bool IsSystemColor(TColor color) { return color >> 24 == 0x80; }
 
-// Around the colour circle from orange (1) to red (14); greys are 15.
+// The classes go around the colour circle, from orange (1) to red (14); greys are 15.
 int HueClass(int red, int green, int blue) {
   const int most = std::max({red, green, blue});
   const auto weak = [&](int part) { return part * 100 < 16 * most; };
@@ -69,7 +69,7 @@ int HueClass(int red, int green, int blue) {
   return close(red) ? 12 : weak(red) ? 9 : 11;
 }
 
-// The group, and the place in it. Hues go from dark to light and back in turn, so that neighbours are alike.
+// Answers the group, and the place in it. Hues go from dark to light and back in turn, so that neighbours are alike.
 std::pair<int, int> SortKey(TColor color, TfcSortByOption order, bool system_last) {
   if (color == clNone) return {0, 0};
   const auto [high, blue, green, red] = fcGetColorBytes(color);
@@ -264,7 +264,7 @@ void TfcCustomColorList::MouseDown(TMouseButton button, TShiftState shift, int x
   inherited::MouseDown(button, shift, x, y);
 }
 
-// Shows what a click would choose; the selected colour stays.
+// The list shows what a click would choose; the selected colour stays.
 void TfcCustomColorList::MouseMove(TShiftState shift, int x, int y) {
   if (const int index = ItemAtPos({x, y}); Combo() && index >= 0) SetItemIndex(index);
   inherited::MouseMove(shift, x, y);

@@ -20,11 +20,13 @@ PUBLISHED(TfcCustomCombo) {
   PROPERTY(AlignmentVertical, fcavTop);
   PROPERTY(AllowClearKey, false);
   PROPERTY(ShowButton, true);
+  PROPERTY(ShowMatchText, true);
   PROPERTY(ButtonStyle, cbsDownArrow);
   OBJECT(ButtonEffects);
   OBJECT(ButtonGlyph);
   PROPERTY(ButtonWidth, 0);
   PROPERTY(DropDownCount);
+  PROPERTY(DropDownWidth, 0);
   OBJECT(Frame);
   PROPERTY(Style);
   EVENT(OnDropDown);
@@ -92,6 +94,7 @@ TRect TfcCustomCombo::GetEditRect() {
   TRect rect = frame_.TextRect(BorderStyle(), GetButtonAreaWidth());
   rect.Top = GetTopOffset();
   if (const int indent = GetLeftIndent()) rect.Left += indent - (BorderStyle() != bsNone);  // a picture needs less air
+  rect.Right = std::max(rect.Right, rect.Left + 10);
   return rect;
 }
 
@@ -114,9 +117,7 @@ TRect TfcCustomCombo::GetTextRect(const TRect& rect, bool grid_cell) {
 
 void TfcCustomCombo::SetEditRect() {
   UpdateButtonPosition();
-  TRect rect = GetEditRect();
-  rect.Right = std::max(rect.Right, rect.Left + 1);
-  TCustomEdit::SetEditRect(rect);
+  TCustomEdit::SetEditRect(GetEditRect());
   Invalidate();
 }
 
@@ -220,21 +221,23 @@ void TfcCustomCombo::PickRow() {
   CloseUp(true);
 }
 
-void TfcCustomCombo::EndChoice(bool accept, bool changed) {
-  const bool picked = std::exchange(picked_, false);
-  by_choice_ = accept && (picked || changed);
-  DoCloseUp(left_ ? by_choice_ : accept);
-}
-
-void TfcCustomCombo::CloseUp(bool) {
-  SelectAll();
-  if (drop_down_.Shown()) {
+void TfcCustomCombo::CloseUp(bool accept) {
+  const TBusy busy(this);
+  const bool was_open = drop_down_.Shown();
+  if (was_open) {
     if (GetDropDownContainer().ContainsControl(Capture())) SetCapture(nullptr);
     drop_down_.Hide();
     GetDropDownContainer().SetVisible(false);
     Invalidate();
   }
   if (style_ == csDropDownList) DisableEdit();
+  if (was_open) {
+    const bool taken = EndChoice(accept);
+    if (Is(csDestroying)) return;
+    by_choice_ = accept && (taken || picked_);
+    DoCloseUp(left_ ? by_choice_ : accept);  // may hide or free the combo
+  }
+  if (!Is(csDestroying) && CanTypeText()) SelectAll();
 }
 
 void TfcCustomCombo::CloseUpIfMouseOutside() {
@@ -242,7 +245,7 @@ void TfcCustomCombo::CloseUpIfMouseOutside() {
     CloseUp(false);
 }
 
-// When the press has been dealt with: the descendant may open a dialog in place of a list.
+// The list waits until the press has been dealt with: a descendant may open a dialog in its place.
 void TfcCustomCombo::DropDownSoon() {
   Post(this, [this] {
     const TBusy busy(this);
@@ -319,7 +322,20 @@ void TfcCustomCombo::ApplyStyle() {
   DisableEdit();
 }
 
+void TfcCustomCombo::SetShowMatchText(bool value) {
+  show_match_text_ = value;
+  PrepareChoosing();
+  Invalidate();
+}
+
+void TfcCustomCombo::PrepareChoosing() {
+  if (style_ != csDropDownList) return;
+  EnableEdit();
+  DisableEdit();
+}
+
 void TfcCustomCombo::DisableEdit() {
+  if (show_match_text_) return;
   SetCaretVisible(false);
   SetWindowReadOnly(true);
 }
@@ -336,11 +352,12 @@ void TfcCustomCombo::Change() {
 }
 
 void TfcCustomCombo::DoCut() {
-  if (style_ != csDropDown || CanEdit()) inherited::DoCut();
+  if (style_ == csDropDownList) return CopyToClipboard();
+  if (CanEdit()) inherited::DoCut();
 }
 
 void TfcCustomCombo::DoPaste() {
-  if (style_ != csDropDown || CanEdit()) inherited::DoPaste();
+  if (style_ == csDropDown && CanEdit()) inherited::DoPaste();
 }
 
 void TfcCustomCombo::DoUndo() {
@@ -385,9 +402,7 @@ void TfcCustomCombo::Exit() {
 
 void TfcCustomCombo::FocusGained() {
   inherited::FocusGained();
-  if (style_ != csDropDownList) return;
-  EnableEdit();
-  DisableEdit();
+  PrepareChoosing();
 }
 
 void TfcCustomCombo::FocusLost() {

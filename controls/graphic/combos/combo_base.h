@@ -17,11 +17,7 @@ using TfcComboCloseUpEvent = TEvent<TObject*, bool>;  // whether the choice was 
 // Alt with Up or Down and F4 open and close it. Enter, Tab and a press elsewhere accept what was chosen by key, Escape
 // does not.
 //
-// The descendant's window has no parent and never the focus: the combo hands keys on. Its CloseUp goes
-//
-//   const bool was_open = IsDroppedDown();
-//   inherited::CloseUp(accept);
-//   if (was_open) { ...take or drop the choice...; EndChoice(accept, changed); }   // may hide or free the combo
+// The descendant's window has no parent and never the focus: the combo hands keys on.
 class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueField {
   CLASS_OF(TfcCustomCombo, TCustomEdit)
  public:
@@ -54,6 +50,8 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   void SetStyle(TfcComboStyle style);
   bool AllowClearKey() const { return allow_clear_key_; }  // Delete empties a csDropDownList; for descendants
   void SetAllowClearKey(bool value) { allow_clear_key_ = value; }
+  bool ShowMatchText() const { return show_match_text_; }  // typing completes what the list has, the rest selected
+  void SetShowMatchText(bool value);
   TDataSource* DataSource() const { return link_.DataSource(); }
   void SetDataSource(TDataSource* source);
   const std::string& DataField() const { return link_.FieldName(); }
@@ -66,6 +64,8 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   // --- The list -----------------------------------------------------------------------------------------------
   int DropDownCount() const { return drop_down_count_; }  // rows at most
   virtual void SetDropDownCount(int count) { drop_down_count_ = count; }
+  int DropDownWidth() const { return drop_down_width_; }  // 0: the descendant decides
+  void SetDropDownWidth(int width) { drop_down_width_ = width; }
   virtual void DropDown();
   virtual void CloseUp(bool accept);
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
@@ -104,11 +104,16 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   virtual int GetItemCount() = 0;
   virtual TSize GetItemSize() = 0;  // a width of 0: the combo's
 
+  // The list has closed. Takes what was chosen in it, or brings back what was there when it opened; answers whether it
+  // has taken another value.
+  virtual bool EndChoice(bool accept) = 0;
+
   // All that the combo shows besides its frame and button: PaintCaption, and a picture at the left of GetTextRect.
   // Called in place of the edit's painting for a copy, and without the focus for a frame or WantsCustomPaint.
   virtual void PaintText(TCanvas& canvas, const TRect& rect, bool highlight, bool grid_cell,
                          const std::string& text) = 0;
-  virtual void AfterEditPaint(TCanvas&) {}  // otherwise, over what the edit has painted; may call PaintText
+  // Otherwise, over what the edit has painted.
+  virtual void AfterEditPaint(TCanvas& canvas) { PaintText(canvas, GetPaintRect(), true, false, Text()); }
   virtual bool WantsCustomPaint() const { return false; }
 
   // For PaintText: background and text in the colours of the moment, unless the edit shows them itself. Where one
@@ -132,9 +137,9 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   bool HasFocus() const { return frame_.Focused(); }  // from entering to leaving
   TFieldDataLink& Link() { return link_; }
   bool LacksField() const { return !Field() && (DataSource() || !DataField().empty()); }
-  virtual bool CanTypeText() const { return true; }
+  virtual bool CanTypeText() const { return style_ != csDropDownList || IsDroppedDown() || show_match_text_; }
   virtual bool CanEdit();      // before every change by the user: puts the dataset into edit state
-  virtual void DisableEdit();  // no caret, no typing
+  virtual void DisableEdit();  // no caret, no typing, unless that completes
   virtual void EnableEdit();
   virtual void Reset();  // Escape: the field's value again
   virtual void DataChange();
@@ -145,7 +150,6 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   virtual void DoDropDown() { OnDropDown(this); }
   virtual void DoAfterDropDown() { OnAfterDropDown(this); }
   virtual void DoCloseUp(bool accept) { OnCloseUp(this, accept); }
-  void EndChoice(bool accept, bool changed);                // sets ClosedByChoice and tells the handler
   virtual void DoMouseEnter() { inherited::MouseEnter(); }  // the button belongs to it; what they raise is dropped
   virtual void DoMouseLeave() { inherited::MouseLeave(); }
   virtual bool IsButtonGlyphStored() const { return ButtonStyle() == cbsCustom; }
@@ -184,6 +188,7 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
  private:
   void AdjustSize();
   void ApplyStyle();
+  void PrepareChoosing();
   void SetHasFocus(bool value);
   void DropDownSoon();
   bool LeavesCell(int key, TShiftState shift) const;
@@ -193,10 +198,10 @@ class TfcCustomCombo : public TCustomEdit, public TwwCellControl, public TValueF
   TfcDropDownButton& button_;
   TFieldDataLink link_{this};
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
-  int drop_down_count_ = 8;
+  int drop_down_count_ = 8, drop_down_width_ = 0;
   TfcComboStyle style_ = csDropDown;
   TfcAlignVertical vertical_ = fcavTop;
-  bool auto_size_ = true, allow_clear_key_ = false, disable_themes_ = false, edit_painted_ = false, picked_ = false,
-       by_choice_ = false;
+  bool auto_size_ = true, allow_clear_key_ = false, show_match_text_ = true, disable_themes_ = false;
+  bool edit_painted_ = false, picked_ = false, by_choice_ = false;
   bool left_ = false;  // by a press elsewhere: who has only looked has not accepted
 };

@@ -1,7 +1,6 @@
 #include "controls/graphic/combos/font_combo.h"
 
 #include "platform/core/published.h"
-#include "platform/core/text.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/application.h"
 #include "platform/ui/shell.h"

@@ -14,11 +14,7 @@ PUBLISHED(TfcPopupPanel) {
 }
 PUBLISHED(TfcPopupTreeView) {}
 
-PUBLISHED(TfcCustomTreeCombo) {
-  PROPERTY(DropDownWidth, 0);
-  PROPERTY(ShowMatchText, true);
-  EVENT(OnSelectionChange);
-}
+PUBLISHED(TfcCustomTreeCombo) { EVENT(OnSelectionChange); }
 
 namespace {
 
@@ -175,17 +171,6 @@ void TfcCustomTreeCombo::FontChanged() {
   panel_.Font() = Font();
 }
 
-void TfcCustomTreeCombo::SetShowMatchText(bool value) {
-  show_match_text_ = value;
-  EnableEdit();
-  if (Style() == csDropDownList) DisableEdit();
-  Invalidate();
-}
-
-void TfcCustomTreeCombo::DisableEdit() {
-  if (!show_match_text_) inherited::DisableEdit();
-}
-
 // The image beside the text is that of the node with this text.
 void TfcCustomTreeCombo::ItemChanged(TfcCustomTreeView*, TfcTreeNode* node, const TVariant& value,
                                      TfcItemChangeKind kind) {
@@ -221,8 +206,9 @@ void TfcCustomTreeCombo::DoSelectionChange() {
 
 TSize TfcCustomTreeCombo::GetItemSize() {
   if (!GetItemCount()) return {};
-  int width = drop_down_width_;
-  for (TfcTreeNode* node = tree_.Items().GetFirstNode(); node && !drop_down_width_; node = node->GetNextVisible()) {
+  if (DropDownWidth()) return {DropDownWidth(), tree_.ItemHeight()};
+  int width = 0;
+  for (TfcTreeNode* node = tree_.Items().GetFirstNode(); node; node = node->GetNextVisible()) {
     const bool no_room = tree_.Images() && node->ImageIndex() == TfcTreeNode::NoImageRoom;
     width = std::max(width, node->DisplayRect(true).Right + 2 + (no_room ? tree_.Images()->Width() : 0));
   }
@@ -231,12 +217,6 @@ TSize TfcCustomTreeCombo::GetItemSize() {
 
 int TfcCustomTreeCombo::GetLeftIndent() {
   return inherited::GetLeftIndent() + (tree_.Images() ? tree_.Images()->Width() + ImageAir : 0);
-}
-
-TRect TfcCustomTreeCombo::GetEditRect() {
-  TRect rect = inherited::GetEditRect();
-  rect.Right = std::max(rect.Right, rect.Left + 10);
-  return rect;
 }
 
 int TfcCustomTreeCombo::ImageIndexOf(const std::string& text) {
@@ -348,38 +328,26 @@ void TfcCustomTreeCombo::DropChoice() {
   SetText(tree_.Selected() ? std::string(tree_.Selected()->Text()) : drop_down_text_);
 }
 
-void TfcCustomTreeCombo::CloseUp(bool accept) {
-  const TBusy busy(this);
-  const bool was_open = IsDroppedDown();
-  inherited::CloseUp(accept);
+bool TfcCustomTreeCombo::EndChoice(bool accept) {
   tree_.StopAutoScroll();
   tree_.HideNodeHint();
-  if (was_open) {
-    const TfcNodeRef node = chosen_;
-    const std::string typed = Text();
-    const bool changed = node.Get() != drop_down_node_.Get() || typed != drop_down_text_;
-    const bool taken = accept && changed && CanEdit();
-    taken ? TakeChoice(node, typed) : DropChoice();
-    if (!Is(csDestroying)) EndChoice(accept, taken);
-  }
-  if (!Is(csDestroying) && CanTypeText()) SelectAll();
+  const TfcNodeRef node = chosen_;
+  const std::string typed = Text();
+  const bool changed = node.Get() != drop_down_node_.Get() || typed != drop_down_text_;
+  const bool taken = accept && changed && CanEdit();
+  taken ? TakeChoice(node, typed) : DropChoice();
+  return taken;
 }
 
 // --- Keys -----------------------------------------------------------------------------------------------------
 
-void TfcCustomTreeCombo::DoCut() { Style() == csDropDownList ? CopyToClipboard() : inherited::DoCut(); }
-
-void TfcCustomTreeCombo::DoPaste() {
-  if (Style() != csDropDownList) inherited::DoPaste();
-}
-
 // Where one only chooses, these keys empty the combo or take back the last typed character.
 void TfcCustomTreeCombo::EraseKey(int key) {
   const int length = static_cast<int>(Text().size());
-  const bool clears = SelLength() == length || (!IsDroppedDown() && (key == VK_DELETE || !show_match_text_));
+  const bool clears = SelLength() == length || (!IsDroppedDown() && (key == VK_DELETE || !ShowMatchText()));
   if (AllowClearKey() && clears) {
     if (CanEdit()) TakeChoice({}, "");
-  } else if (show_match_text_ && SelStart() > 0) {
+  } else if (ShowMatchText() && SelStart() > 0) {
     SetSelection(length, SelStart() - 1);
   }
 }
@@ -406,7 +374,7 @@ void TfcCustomTreeCombo::KeyDown(int& key, TShiftState shift) {
   if (MoveKey(key, shift)) key = 0;
 }
 
-// From the selected node to the end, then from the first one that counts.
+// The search goes from the selected node to the end, then on from the first one that counts.
 TfcTreeNode* TfcCustomTreeCombo::Search(const std::string& start_of_text) {
   const auto search = [&](TfcNodeRef node, const TfcTreeNode* end) -> TfcTreeNode* {
     for (; node && node.Get() != end; node = node->GetNext())
@@ -434,7 +402,7 @@ bool TfcCustomTreeCombo::TypeAhead(char key) {
   SetChosenNode(node.Get());
   if (!node) return false;
   const std::string before = Text();
-  SetText(show_match_text_ ? std::string(node->Text()) : typed);
+  SetText(ShowMatchText() ? std::string(node->Text()) : typed);
   SetSelection(static_cast<int>(typed.size()), static_cast<int>(Text().size()));
   if (Is(csDestroying) || (Text() == before && !other)) return true;
   SetModified(true);
@@ -446,6 +414,6 @@ void TfcCustomTreeCombo::KeyPress(char& key) {
   constexpr char select_all = 1, copy = 3;
   inherited::KeyPress(key);
   if (Is(csDestroying)) return void(key = 0);
-  if (IsTextCharacter(key) && GetItemCount() && (IsDroppedDown() || show_match_text_) && TypeAhead(key)) key = 0;
+  if (IsTextCharacter(key) && GetItemCount() && (IsDroppedDown() || ShowMatchText()) && TypeAhead(key)) key = 0;
   if (key == VK_RETURN || (Style() == csDropDownList && key != select_all && key != copy)) key = 0;
 }

@@ -79,10 +79,6 @@ class TfcCustomTreeCombo : public TfcCustomCombo {
   virtual void SelectNodeByText(const std::string& text);  // in the tree; none when no node has it
   virtual bool IsNodeSelectable(TfcTreeNode* node);
 
-  int DropDownWidth() const { return drop_down_width_; }  // 0: as the texts need
-  void SetDropDownWidth(int width) { drop_down_width_ = width; }
-  bool ShowMatchText() const { return show_match_text_; }  // typing shows the node's whole text, the rest selected
-  void SetShowMatchText(bool value);
   bool ExpandAllOnDropDown = true;
   bool LeavesOnly = false;                   // nodes with children cannot be chosen
   TfcTreeValueSource ValueSource = tvsText;  // which text of the chosen node the field holds
@@ -91,7 +87,6 @@ class TfcCustomTreeCombo : public TfcCustomCombo {
   TNotifyEvent OnSelectionChange;  // by the user, also while the list is closed
 
   void DropDown() override;
-  void CloseUp(bool accept) override;
   void PaintGridCell(TCanvas& canvas, const TRect& rect, bool highlight) override;
   std::string WhyMisfit() const override;  // no node has the text, and the field holds another one
   void Loaded() override;
@@ -115,17 +110,12 @@ class TfcCustomTreeCombo : public TfcCustomCombo {
   TWinControl& GetDropDownContainer() override { return panel_; }
   int GetItemCount() override { return tree_.Items().Count(); }
   TSize GetItemSize() override;
+  bool EndChoice(bool accept) override;
   int GetLeftIndent() override;
-  TRect GetEditRect() override;
-  bool CanTypeText() const override { return Style() != csDropDownList || IsDroppedDown() || show_match_text_; }
-  void DisableEdit() override;
   void PaintText(TCanvas& canvas, const TRect& rect, bool highlight, bool grid_cell, const std::string& text) override;
-  void AfterEditPaint(TCanvas& canvas) override { PaintText(canvas, GetPaintRect(), true, false, Text()); }
   void DataChange() override;
   void UpdateData() override;
   void Change() override;
-  void DoCut() override;
-  void DoPaste() override;
   void FontChanged() override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
@@ -145,6 +135,4 @@ class TfcCustomTreeCombo : public TfcCustomCombo {
   TfcPopupTreeView& tree_;
   TfcNodeRef chosen_, drop_down_node_;  // the second, and its text: what Escape goes back to
   std::string drop_down_text_;
-  int drop_down_width_ = 0;
-  bool show_match_text_ = true;
 };

@@ -59,17 +59,7 @@ void TfcCustomImageForm::BeforeDestruction() {
   inherited::BeforeDestruction();
 }
 
-void TfcCustomImageForm::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == caption_bar_) caption_bar_ = nullptr;
-}
-
-void TfcCustomImageForm::SetCaptionBarControl(TControl* control) {
-  caption_bar_ = control;
-  if (control) control->FreeNotification(this);
-}
-
-// A description's own Align comes behind the place, which it would have taken until then.
+// In a description Align stands behind the place, which alClient would overrule: until Loaded it does not hold.
 void TfcCustomImageForm::SetAlign(TAlign align) {
   fills_form_ = false;
   inherited::SetAlign(align);
@@ -258,7 +248,7 @@ bool TfcCustomImageForm::StartsDrag(const TInput& input, TCustomForm& form) cons
   const TControl* at = around.ControlAtPos(around.ScreenToClient(input.Screen), true);
   const bool clickable = at && (at->OnClick || at->Action() || at->OnMouseDown);
   if (!caption_bar_) return input.Target == &form && !clickable;
-  if (input.Target == caption_bar_) return true;
+  if (input.Target == caption_bar_.Get()) return true;
   const TPoint on_bar = caption_bar_->ScreenToClient(input.Screen);
   return input.Target == bar_window && caption_bar_->ClientRect().Contains(on_bar) && !clickable;
 }

@@ -58,8 +58,8 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
 
   int DragTolerance() const { return drag_tolerance_; }  // pixels before the form moves
   void SetDragTolerance(int pixels) { drag_tolerance_ = pixels; }
-  TControl* CaptionBarControl() const { return caption_bar_; }  // when set, only this one drags the form
-  void SetCaptionBarControl(TControl* control);
+  TControl* CaptionBarControl() const { return caption_bar_.Get(); }  // when set, only this one drags the form
+  void SetCaptionBarControl(TControl* control) { caption_bar_ = control; }
 
   // For a press that the form got in another way than from the mouse: begins a drag as a real one would.
   void HandleMouseMessage(const TMessage& message);
@@ -69,7 +69,6 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   void SetBounds(int left, int top, int width, int height) override;  // with AutoSize the form's too
   void Loaded() override;
   void BeforeDestruction() override;
-  void Notification(TComponent* component, TOperation operation) override;
 
   // "RegionData", the shape as bytes. All numbers have 4 bytes, the lowest first: how many bytes follow (0: take the
   // shape from the picture); 32, 1, the number of rectangles, their bytes; left, top, right and bottom of all of them
@@ -88,7 +87,7 @@ class TfcCustomImageForm : public TfcCustomImage, private TInputObserver {
   bool StartsDrag(const TInput& input, TCustomForm& form) const;
   void SizeForm(int width, int height);
 
-  TControl* caption_bar_ = nullptr;
+  TRef<TControl> caption_bar_;
   TColor transparent_ = clNone;
   TPoint grabbed_, form_at_;  // when the drag began: the mouse on the screen, the form in its parent
   TRegion stored_;            // between reading it and Loaded

@@ -5,7 +5,7 @@
 #include "platform/core/published.h"
 #include "platform/ui/clipboard.h"
 
-// Has the focus for a picture view, beside it and without a size.
+// Stands beside a picture view, without a size, and has the focus for it.
 class TfcImagerWinControl : public TWinControl {
   CLASS_OF(TfcImagerWinControl, TWinControl)
  public:
@@ -175,8 +175,8 @@ bool TfcPictureView<Base>::ShowsPictureItself() {
   return picture_.Bitmap() && !FillsView() && !options_.HasEffects();
 }
 
-// What is drawn into a rectangle of that size. Smooth scaling is the bitmap's own, which knows the screen's pixels and
-// keeps what it has made.
+// Answers what is drawn into a rectangle of that size. Smooth scaling is left to the bitmap, which knows the screen's
+// pixels and keeps what it has made.
 template <class Base>
 const TBitmap& TfcPictureView<Base>::Shown(TSize size) {
   const bool coarse = !SmoothStretching() && size != WorkSize();

@@ -3,7 +3,6 @@
 #include "controls/services/painting_routines.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
-#include "platform/ui/win_control.h"
 
 PUBLISHED(TfcCustomLabel) {}
 PUBLISHED(TfcDBCustomLabel) {}
@@ -36,16 +35,6 @@ void TfcCustomLabel::SetTransparent(bool value) {
   if (value == Transparent()) return;
   SetControlStyle(value ? ControlStyle() - TControlStyle{csOpaque} : ControlStyle() + TControlStyle{csOpaque});
   Invalidate();
-}
-
-void TfcCustomLabel::SetFocusControl(TWinControl* control) {
-  focus_control_ = control;
-  if (control) control->FreeNotification(this);
-}
-
-void TfcCustomLabel::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == focus_control_) focus_control_ = nullptr;
 }
 
 void TfcCustomLabel::Loaded() {
@@ -106,14 +95,8 @@ void TfcDBCustomLabel::SetAutoSize(bool value) {
   inherited::SetAutoSize(value);
 }
 
-void TfcDBCustomLabel::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == link_.DataSource()) link_.SetDataSource(nullptr);
-}
-
 void TfcDBCustomLabel::SetDataSource(TDataSource* source) {
   if (!(link_.DataSourceFixed && Is(csLoading))) link_.SetDataSource(source);
-  if (source) source->FreeNotification(this);
 }
 
 std::string TfcDBCustomLabel::GetFieldText() const {

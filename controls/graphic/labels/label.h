@@ -2,7 +2,7 @@
 
 #include "controls/graphic/labels/text_effects.h"
 #include "platform/data/field_data_link.h"
-#include "platform/ui/control.h"
+#include "platform/ui/win_control.h"
 
 // The caption of every window: text without a window of its own, with the effects that TextOptions say. It can lead
 // to another control by its accelerator, and is a link when it has an OnClick.
@@ -22,12 +22,11 @@ class TfcCustomLabel : public TGraphicControl {
     text_options_.SetOptions(value ? others + accel : others);
   }
 
-  TWinControl* FocusControl() const { return focus_control_; }
-  void SetFocusControl(TWinControl* control);
+  TWinControl* FocusControl() const { return focus_control_.Get(); }
+  void SetFocusControl(TWinControl* control) { focus_control_ = control; }
 
   TRole Role() const override { return rlLabel; }
   void Loaded() override;
-  void Notification(TComponent* component, TOperation operation) override;
   void SetBounds(int left, int top, int width, int height) override;
 
  protected:
@@ -47,7 +46,7 @@ class TfcCustomLabel : public TGraphicControl {
 
  private:
   TfcCaptionText text_options_;
-  TWinControl* focus_control_ = nullptr;
+  TRef<TWinControl> focus_control_;
   int room_ = 0;  // the width that it was given, in which its words wrap
   bool auto_size_ = true, adjusting_ = false;
 };
@@ -66,7 +65,6 @@ class TfcDBCustomLabel : public TfcCustomLabel {
 
   bool UseRightToLeftAlignment() const override;  // not for a number, date or time
   void SetAutoSize(bool value) override;          // raises EDatabaseError in a grid of controls
-  void Notification(TComponent* component, TOperation operation) override;
 
  protected:
   std::string GetLabelText() const override;

@@ -4,6 +4,7 @@
 
 #include "controls/graphic/base/drawing.h"
 #include "controls/graphic/base/text_pieces.h"
+#include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -26,9 +27,8 @@ PUBLISHED(TfcDisabledColors) {
   PROPERTY(HighlightColor, clBtnHighlight);
   PROPERTY(ShadeColor, clBtnShadow);
 }
-PUBLISHED(TfcText) {}
 
-PUBLISHED(TfcCaptionText) {
+PUBLISHED(TfcText) {
   PROPERTY(Alignment, taLeftJustify);
   OBJECT(DisabledColors);
   PROPERTY(DoubleBuffered, false);
@@ -45,9 +45,11 @@ PUBLISHED(TfcCaptionText) {
   PROPERTY(WordWrap, false);
 }
 
+PUBLISHED(TfcCaptionText) {}
+
 namespace {
 
-// From the far end of an extrusion towards the text, by orientation; also the eight places of an outline.
+// A step from the far end of an extrusion towards the text, by orientation. The copies of an outline stand there, too.
 constexpr TPoint fcOrientationSteps[] = {{1, 1}, {-1, 1}, {1, -1}, {-1, -1}, {0, 1}, {-1, 0}, {1, 0}, {0, -1}};
 
 int fcRoundDown(double value) { return static_cast<int>(std::lrint(value - 0.4999)); }
@@ -56,80 +58,14 @@ int fcRoundDown(double value) { return static_cast<int>(std::lrint(value - 0.499
 
 // --- Settings ------------------------------------------------------------------------------------------------------
 
-template <class T>
-void TfcTextSettings::Show(T& member, T value) {
-  text_.Show(member, value);
+void TfcTextSettings::Assign(const TObject& source) {
+  if (&source.ClassType() != &ClassType()) return inherited::Assign(source);
+  AssignPublished(*this, source);
 }
-template <class T>
-void TfcTextSettings::Size(T& member, T value) {
-  text_.Size(member, value);
-}
-
-void TfcShadowEffects::SetEnabled(bool value) { Size(enabled_, value); }
-void TfcShadowEffects::SetColor(TColor color) { Show(color_, color); }
-void TfcShadowEffects::SetXOffset(int pixels) { Size(x_offset_, pixels); }
-void TfcShadowEffects::SetYOffset(int pixels) { Size(y_offset_, pixels); }
-
-void TfcExtrudeEffects::SetEnabled(bool value) { Size(enabled_, value); }
-void TfcExtrudeEffects::SetDepth(int depth) { Size(depth_, depth); }
-void TfcExtrudeEffects::SetFarColor(TColor color) { Show(far_color_, color); }
-void TfcExtrudeEffects::SetNearColor(TColor color) { Show(near_color_, color); }
-void TfcExtrudeEffects::SetOrientation(TfcOrientation side) { Size(orientation_, side); }
-void TfcExtrudeEffects::SetStriated(bool value) { Show(striated_, value); }
-
-void TfcDisabledColors::SetHighlightColor(TColor color) { Show(highlight_, color); }
-void TfcDisabledColors::SetShadeColor(TColor color) { Show(shade_, color); }
 
 void TfcText::SetRotation(int degrees) {
   rotation_ = degrees < 0 ? 360 - -degrees % 360 : degrees % 360;
-  owner_.AdjustBounds();
-  owner_.Invalidate();
-}
-
-void TfcShadowEffects::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TfcShadowEffects*>(&source);
-  if (!other) return inherited::Assign(source);
-  SetColor(other->color_);
-  SetEnabled(other->enabled_);
-  SetXOffset(other->x_offset_);
-  SetYOffset(other->y_offset_);
-}
-
-void TfcExtrudeEffects::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TfcExtrudeEffects*>(&source);
-  if (!other) return inherited::Assign(source);
-  SetDepth(other->depth_);
-  SetEnabled(other->enabled_);
-  SetFarColor(other->far_color_);
-  SetNearColor(other->near_color_);
-  SetOrientation(other->orientation_);
-  SetStriated(other->striated_);
-}
-
-void TfcDisabledColors::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TfcDisabledColors*>(&source);
-  if (!other) return inherited::Assign(source);
-  SetHighlightColor(other->highlight_);
-  SetShadeColor(other->shade_);
-}
-
-void TfcText::Assign(const TObject& source) {
-  auto* other = dynamic_cast<const TfcText*>(&source);
-  if (!other) return inherited::Assign(source);
-  SetAlignment(other->alignment_);
-  disabled_.Assign(other->disabled_);
-  SetDoubleBuffered(other->double_buffered_);
-  SetWordWrap(other->word_wrap_);
-  SetVAlignment(other->v_alignment_);
-  extrude_.Assign(other->extrude_);
-  SetHighlightColor(other->highlight_);
-  SetLineSpacing(other->line_spacing_);
-  SetOptions(other->options_);
-  SetOutlineColor(other->outline_);
-  SetRotation(other->rotation_);
-  SetShadeColor(other->shade_);
-  shadow_.Assign(other->shadow_);
-  SetStyle(other->style_);
+  SizeChanged();
 }
 
 // --- Measuring -----------------------------------------------------------------------------------------------------
@@ -176,7 +112,8 @@ TSize TfcText::Extent(const std::string& text, const TRect& area, bool no_clip) 
   return {std::min(extent.Width, area.Width()), std::min(extent.Height, area.Height())};
 }
 
-// In the middle of the area. The rectangle begins where the text does, which a rotation moves to another corner.
+// The text stands in the middle of the area. The rectangle begins where the text does, which a rotation moves to
+// another corner.
 TRect TfcText::CalcRect(const std::string& text, const TRect& area, bool no_clip) const {
   const TSize size = TextSize(text, area), extent = Extent(text, area, no_clip);
   const TPoint shadow = ShadowOffset();
@@ -233,7 +170,7 @@ void TfcText::DrawHighlighted(TCanvas& canvas, const std::string& text, const TR
   pass.Write({}, pass.Color);
 }
 
-// Leaves the text where the last and nearest copy stands.
+// The text itself goes where the last and nearest copy stands.
 void TfcText::DrawExtrusion(TPass& pass) const {
   if (!extrude_.Enabled()) return;
   const TPoint step = fcOrientationSteps[extrude_.Orientation()];
@@ -270,7 +207,7 @@ void TfcText::DrawEmbossed(TPass& pass, bool raised) const {
   pass.Write({}, pass.Enabled ? pass.Color : disabled_.ShadeColor());
 }
 
-// To the next line, which a rotation puts to the side.
+// Moves to the next line, which a rotation puts to the side.
 void TfcText::Advance(TRect& rect, int distance) const {
   const double angle = rotation_ * std::acos(-1) / 180;
   rect = rect.Moved(fcRoundDown(std::sin(angle) * distance), fcRoundDown(std::cos(angle) * distance));
@@ -286,7 +223,7 @@ void TfcText::DrawTextAt(TCanvas& canvas, const std::string& text, TRect rect) c
   }
 }
 
-// Lines as wide as the rectangle, but for the last of a paragraph. A word that is wider leaves an empty line.
+// All lines are as wide as the rectangle, but for the last of a paragraph. A word that is wider leaves an empty line.
 void TfcText::DrawJustified(TCanvas& canvas, const std::string& text, TRect rect) const {
   const int line_height = canvas.TextHeight(), most = rect.Height() / line_height + 3;
   const bool blank_lines = text.find("\n\n") != std::string::npos;

@@ -17,36 +17,50 @@ using TfcTextOptions = TSet<TfcTextOption>;
 enum TfcVAlignment { vaTop, vaVCenter, vaBottom };
 ENUM_NAMES(TfcVAlignment, vaTop, vaVCenter, vaBottom)
 
-class TfcText;
+// What the control that a text belongs to is told of, and asked.
+struct TfcTextOwner {
+  std::function<void()> Invalidate, AdjustBounds;
+  std::function<bool()> Enabled;
+  std::function<TAlignment(TAlignment)> SideOf = [](TAlignment side) { return side; };  // see TControl::SideOf
+};
 
-// Settings that belong to a text and tell it of every change: some only show, others change the text's size too.
+// Settings of a text. Its control hears of every change: some only show, others change the text's size too.
 class TfcTextSettings : public TPersistent {
   CLASS_OF(TfcTextSettings, TPersistent)
- protected:
-  explicit TfcTextSettings(TfcText& text) : text_(text) {}
-  template <class T>
-  void Show(T& member, T value);
-  template <class T>
-  void Size(T& member, T value);
+ public:
+  void Assign(const TObject& source) override;  // of the same class
 
- private:
-  TfcText& text_;
+ protected:
+  explicit TfcTextSettings(const TfcTextOwner& owner) : owner_(owner) {}
+  template <class T>
+  void Show(T& member, T value) {
+    if (std::exchange(member, value) != value) owner_.Invalidate();
+  }
+  template <class T>
+  void Size(T& member, T value) {
+    if (std::exchange(member, value) != value) SizeChanged();
+  }
+  void SizeChanged() const {
+    owner_.AdjustBounds();
+    owner_.Invalidate();
+  }
+
+  const TfcTextOwner owner_;
 };
 
 class TfcShadowEffects : public TfcTextSettings {
   CLASS_OF(TfcShadowEffects, TfcTextSettings)
  public:
-  explicit TfcShadowEffects(TfcText& text) : TfcTextSettings(text) {}
-  void Assign(const TObject& source) override;
+  explicit TfcShadowEffects(const TfcTextOwner& owner) : TfcTextSettings(owner) {}
 
   bool Enabled() const { return enabled_; }
-  void SetEnabled(bool value);
+  void SetEnabled(bool value) { Size(enabled_, value); }
   TColor Color() const { return color_; }
-  void SetColor(TColor color);
+  void SetColor(TColor color) { Show(color_, color); }
   int XOffset() const { return x_offset_; }
-  void SetXOffset(int pixels);
+  void SetXOffset(int pixels) { Size(x_offset_, pixels); }
   int YOffset() const { return y_offset_; }
-  void SetYOffset(int pixels);
+  void SetYOffset(int pixels) { Size(y_offset_, pixels); }
 
  private:
   TColor color_ = clBtnShadow;
@@ -58,21 +72,20 @@ class TfcShadowEffects : public TfcTextSettings {
 class TfcExtrudeEffects : public TfcTextSettings {
   CLASS_OF(TfcExtrudeEffects, TfcTextSettings)
  public:
-  explicit TfcExtrudeEffects(TfcText& text) : TfcTextSettings(text) {}
-  void Assign(const TObject& source) override;
+  explicit TfcExtrudeEffects(const TfcTextOwner& owner) : TfcTextSettings(owner) {}
 
   bool Enabled() const { return enabled_; }
-  void SetEnabled(bool value);
+  void SetEnabled(bool value) { Size(enabled_, value); }
   int Depth() const { return depth_; }  // copies
-  void SetDepth(int depth);
+  void SetDepth(int depth) { Size(depth_, depth); }
   TColor FarColor() const { return far_color_; }
-  void SetFarColor(TColor color);
+  void SetFarColor(TColor color) { Show(far_color_, color); }
   TColor NearColor() const { return near_color_; }
-  void SetNearColor(TColor color);
+  void SetNearColor(TColor color) { Show(near_color_, color); }
   TfcOrientation Orientation() const { return orientation_; }  // the side of the text on which the depth lies
-  void SetOrientation(TfcOrientation side);
+  void SetOrientation(TfcOrientation side) { Size(orientation_, side); }
   bool Striated() const { return striated_; }
-  void SetStriated(bool value);
+  void SetStriated(bool value) { Show(striated_, value); }
 
  private:
   TColor far_color_ = clBlack, near_color_ = clBlack;
@@ -84,13 +97,12 @@ class TfcExtrudeEffects : public TfcTextSettings {
 class TfcDisabledColors : public TfcTextSettings {
   CLASS_OF(TfcDisabledColors, TfcTextSettings)
  public:
-  explicit TfcDisabledColors(TfcText& text) : TfcTextSettings(text) {}
-  void Assign(const TObject& source) override;
+  explicit TfcDisabledColors(const TfcTextOwner& owner) : TfcTextSettings(owner) {}
 
   TColor HighlightColor() const { return highlight_; }
-  void SetHighlightColor(TColor color);
+  void SetHighlightColor(TColor color) { Show(highlight_, color); }
   TColor ShadeColor() const { return shade_; }
-  void SetShadeColor(TColor color);
+  void SetShadeColor(TColor color) { Show(shade_, color); }
 
  private:
   TColor highlight_ = clBtnHighlight, shade_ = clBtnShadow;
@@ -98,17 +110,10 @@ class TfcDisabledColors : public TfcTextSettings {
 
 // Draws a caption with an outline, depth, a shadow or as if pressed into the paper, at any angle. A control owns one,
 // publishes it as its settings and hands it text and place.
-class TfcText : public TPersistent {
-  CLASS_OF(TfcText, TPersistent)
+class TfcText : public TfcTextSettings {
+  CLASS_OF(TfcText, TfcTextSettings)
  public:
-  // What the control is told of, and asked.
-  struct TOwner {
-    std::function<void()> Invalidate, AdjustBounds;
-    std::function<bool()> Enabled;
-    std::function<TAlignment(TAlignment)> SideOf = [](TAlignment side) { return side; };  // see TControl::SideOf
-  };
-  TfcText(TFont& font, TOwner owner) : font_(font), owner_(std::move(owner)) {}
-  void Assign(const TObject& source) override;
+  TfcText(TFont& font, const TfcTextOwner& owner) : TfcTextSettings(owner), font_(font) {}
 
   // In the canvas's font colour. A turned text stands in the middle of the area, whatever the alignment.
   void Draw(TCanvas& canvas, const std::string& text, TRect area) const;
@@ -150,21 +155,6 @@ class TfcText : public TPersistent {
   TfcDisabledColors& DisabledColors() { return disabled_; }
 
  private:
-  friend class TfcTextSettings;
-  template <class T>
-  void Show(T& member, T value) {
-    if (member == value) return;
-    member = value;
-    owner_.Invalidate();
-  }
-  template <class T>
-  void Size(T& member, T value) {
-    if (member == value) return;
-    member = value;
-    owner_.AdjustBounds();
-    owner_.Invalidate();
-  }
-
   TAlignment Side() const { return owner_.SideOf(alignment_); }
   bool Turned() const { return rotation_ % 360 != 0; }
   TTextFlags Flags() const;
@@ -183,10 +173,9 @@ class TfcText : public TPersistent {
   void Advance(TRect& rect, int distance) const;
 
   TFont& font_;
-  TOwner owner_;
-  TfcShadowEffects shadow_{*this};
-  TfcExtrudeEffects extrude_{*this};
-  TfcDisabledColors disabled_{*this};
+  TfcShadowEffects shadow_{owner_};
+  TfcExtrudeEffects extrude_{owner_};
+  TfcDisabledColors disabled_{owner_};
   TColor outline_ = clBlack, highlight_ = clBtnHighlight, shade_ = clBtnShadow;
   int line_spacing_ = 5, rotation_ = 0;
   TAlignment alignment_ = taLeftJustify;
@@ -196,7 +185,7 @@ class TfcText : public TPersistent {
   bool word_wrap_ = false, double_buffered_ = false;
 };
 
-// The settings as a label publishes them.
+// As a label publishes it.
 class TfcCaptionText : public TfcText {
   CLASS_OF(TfcCaptionText, TfcText)
  public:

@@ -16,7 +16,7 @@ void TfcSeeThroughHint::ActivateHint(const TRect& screen, const std::string& hin
 
 bool TfcSeeThroughHint::Observe(const TInput& input) {
   if (!Shown() || Is(csDestroying)) return false;
-  // It stays for the left button: what it tells is still under the mouse.
+  // The hint stays for the left button: what it tells of is still under the mouse.
   const bool stays = input.Kind == ikMouseMove || input.Kind == ikMouseUp || input.Kind == ikKeyUp ||
                      (input.Kind == ikMouseDown && input.Button == mbLeft && BoundsRect().Contains(input.Screen));
   if (!stays) HideHint();

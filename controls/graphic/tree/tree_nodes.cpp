@@ -166,7 +166,7 @@ void TfcTreeNode::MoveTo(TfcTreeNode* destination, TfcNodeAttachMode mode) {
   if (!TreeView().MoveItem(this, parent, after)) return;
   if (parent) Of(parent)->Expand(false);
   Invalidate();
-  // A closed one further up must not hide the selection.
+  // A collapsed node further up must not hide the selection.
   if (TfcTreeNode* chosen = TreeView().Selected(); chosen && chosen->Within(this) && !chosen->IsVisible())
     chosen->MakeVisible();
 }

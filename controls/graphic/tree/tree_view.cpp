@@ -266,7 +266,7 @@ bool TfcCustomTreeView::ShowsMultiSelectBox(const TfcTreeNode* node) const {
   return multi_.Enabled() && multi_.MultiSelectCheckbox() && LevelAllowed(node->Level());
 }
 
-// From the end, where those stand that are deleted first.
+// The search begins at the end, where the nodes stand that are deleted first.
 void TfcCustomTreeView::Unlist(TfcTreeNode* node) {
   node->multi_selected_ = false;
   multi_selected_.erase(std::find(multi_selected_.rbegin(), multi_selected_.rend(), node).base() - 1);
