@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/dialogs/lookup_dialog.h"
+#include "controls/edit/lookup_combo.h"
 
 // A lookup combo (lookup_combo.h) that opens a dialog in place of its list. With AutoDropDown, typing opens it and is
 // the beginning of its search. OK takes the record as closing the list would.

@@ -1,5 +1,6 @@
 #include "controls/edit/check_box.h"
 
+#include "controls/edit/typing.h"
 #include "controls/grid/data_grid.h"
 #include "controls/services/component_places.h"
 #include "controls/services/painting_routines.h"
@@ -74,17 +75,19 @@ void TwwCustomCheckBox::SetDisplayValueUnchecked(const std::string& text) {
   SetDynamicCaption(dynamic_caption_);
 }
 
+std::string TwwCustomCheckBox::DisplayValue(TCheckBoxState state) const {
+  return state == cbChecked ? DisplayValueChecked() : state == cbGrayed ? "" : DisplayValueUnchecked();
+}
+
 void TwwCustomCheckBox::SetDynamicCaption(bool value) {
   dynamic_caption_ = value;
-  if (value)
-    SetCaption(State() == cbChecked ? DisplayValueChecked() : State() == cbGrayed ? "" : DisplayValueUnchecked());
+  if (value) SetCaption(DisplayValue(State()));
   Invalidate();
 }
 
 // The caption has changed before anybody hears of the click.
 void TwwCustomCheckBox::SetState(TCheckBoxState state) {
-  if (dynamic_caption_ && state != State())
-    SetCaption(state == cbChecked ? DisplayValueChecked() : state == cbGrayed ? "" : DisplayValueUnchecked());
+  if (dynamic_caption_ && state != State()) SetCaption(DisplayValue(state));
   inherited::SetState(state);
 }
 
@@ -132,9 +135,7 @@ bool TwwCustomCheckBox::InToggleArea(int x, int y) const {
 // --- Painting -----------------------------------------------------------------------------------------------
 
 std::string TwwCustomCheckBox::GetDisplayCaption() const {
-  if (!dynamic_caption_ || !PaintingCopy()) return Caption();
-  const TCheckBoxState state = GetDisplayState();
-  return state == cbChecked ? DisplayValueChecked() : state == cbGrayed ? "" : DisplayValueUnchecked();
+  return dynamic_caption_ && PaintingCopy() ? DisplayValue(GetDisplayState()) : Caption();
 }
 
 void TwwCustomCheckBox::PaintBackground(TCanvas& canvas) {
@@ -184,13 +185,9 @@ void TwwCustomCheckBox::DrawCaption(TCanvas& canvas, bool highlighted) {
 // --- TwwDBCustomCheckBox ------------------------------------------------------------------------------------
 
 TwwDBCustomCheckBox::TwwDBCustomCheckBox(TComponent* owner) : TwwCustomCheckBox(owner) {
-  link_.OnDataChange = {this, &TwwDBCustomCheckBox::LinkDataChange};
+  link_.OnDataChange = [this](TObject*) { DataChange(); };
   link_.OnUpdateData = {this, &TwwDBCustomCheckBox::UpdateData};
-  link_.OnFocusControl = {this, &TwwDBCustomCheckBox::FocusControl};
-}
-
-void TwwDBCustomCheckBox::FocusControl(TObject*) {
-  if (CanFocus()) SetFocus();
+  FocusWhenAsked(link_, *this);
 }
 
 TCheckBoxState TwwDBCustomCheckBox::GetDisplayState() const {

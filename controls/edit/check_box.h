@@ -68,6 +68,7 @@ class TwwCustomCheckBox : public TwwFramedButton<TCustomCheckBox>, public TwwCel
  private:
   void DrawCheck(TCanvas& canvas);
   void DrawCaption(TCanvas& canvas, bool highlighted);
+  std::string DisplayValue(TCheckBoxState state) const;  // none for a grayed one
 
   std::string value_checked_ = "True", value_unchecked_ = "False", display_checked_, display_unchecked_;
   TCheckBoxState null_state_ = cbUnchecked;
@@ -102,9 +103,7 @@ class TwwDBCustomCheckBox : public TwwCustomCheckBox {
   void KeyPress(char& key) override;
 
  private:
-  void LinkDataChange(TObject*) { DataChange(); }
   void UpdateData(TObject*);
-  void FocusControl(TObject*);
   TFieldDataLink link_{this};
 };
 

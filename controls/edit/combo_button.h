@@ -21,10 +21,7 @@ enum TwwComboButtonStyle { cbsEllipsis, cbsDownArrow, cbsCustom };
 ENUM_NAMES(TwwComboButtonStyle, cbsEllipsis, cbsDownArrow, cbsCustom)
 
 // The button at the right end of a field, which opens its list, calendar or dialog. A child of the field, which ends it
-// and places it again whenever its size or focus changes:
-//
-//   TwwFieldButton& button_ = *new TwwFieldButton(this, frame_);   // OnClick opens and closes
-//   void Resize() override { button_.Place(); SetEditRect(frame_.TextRect(BorderStyle(), button_.Area())); }
+// and places it again whenever its size or focus changes (framed_edit.h).
 //
 // Going over it keeps the field under the mouse; pressing it does not take the focus by itself.
 class TwwFieldButton : public TwwComboButton {

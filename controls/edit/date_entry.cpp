@@ -1,6 +1,7 @@
 #include "controls/edit/date_entry.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/core/clock.h"
 #include "platform/core/format.h"

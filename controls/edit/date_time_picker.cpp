@@ -2,10 +2,8 @@
 #include "controls/edit/date_time_picker.h"
 
 #include "controls/edit/typing.h"
-#include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/painting_routines.h"
 #include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
@@ -82,14 +80,15 @@ TCopied& Copied() {
 }  // namespace
 
 TwwDBCustomDateTimePicker::TwwDBCustomDateTimePicker(TComponent* owner)
-    : TCustomEdit(owner), button_(*new TwwFieldButton(this, frame_)), epoch_(GlobalIntl().DefaultEpochYear()) {
-  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
+    : TwwFramedEdit(owner), button_(*new TwwFieldButton(this, frame_)), epoch_(GlobalIntl().DefaultEpochYear()) {
   button_.OnClick = {this, &TwwDBCustomDateTimePicker::ButtonClick};
-  button_.OnDraw = {this, &TwwDBCustomDateTimePicker::PaintButton};
+  button_.OnDraw = [this](TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
+    DrawButton(canvas, rect, looks, default_draw);
+  };
   link_.OnDataChange = {this, &TwwDBCustomDateTimePicker::DataChange};
   link_.OnUpdateData = {this, &TwwDBCustomDateTimePicker::UpdateData};
-  link_.OnFocusControl = {this, &TwwDBCustomDateTimePicker::FocusControl};
-  PlaceText();
+  FocusWhenAsked(link_, *this);
+  SetButton(button_);
 }
 
 TwwDBCustomDateTimePicker::~TwwDBCustomDateTimePicker() = default;
@@ -145,10 +144,15 @@ std::string TwwDBCustomDateTimePicker::GetDisplayText(TDateTime value) const {
 }
 
 void TwwDBCustomDateTimePicker::TextTypeChanged() {
-  button_.SetVisible(show_button_ && !IsTimeOnly());
-  PlaceText();
+  SetEditRect();
   UpdateText();
   Invalidate();
+}
+
+// A time has no calendar.
+void TwwDBCustomDateTimePicker::SetEditRect() {
+  button_.SetVisible(show_button_ && !IsTimeOnly());
+  inherited::SetEditRect();
 }
 
 void TwwDBCustomDateTimePicker::SetUnboundDataType(TwwDTEditDataType type) {
@@ -166,26 +170,6 @@ void TwwDBCustomDateTimePicker::SetDateFormat(TDTDateFormat format) {
   TextTypeChanged();
 }
 
-// --- Limits -------------------------------------------------------------------------------------------------
-
-void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
-  if (!DateOf(value) || IsTimeOnly()) return;
-  if (max_ && DateOf(value) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
-  if (min_ && DateOf(value) < DateOf(min_))
-    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
-}
-
-void TwwDBCustomDateTimePicker::SetMaxDate(TDateTime day) {
-  if (day && min_ && DateOf(day) < DateOf(min_))
-    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
-  max_ = day;
-}
-
-void TwwDBCustomDateTimePicker::SetMinDate(TDateTime day) {
-  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
-  min_ = day;
-}
-
 // --- Value --------------------------------------------------------------------------------------------------
 
 TDateRules TwwDBCustomDateTimePicker::Rules() const {
@@ -198,8 +182,8 @@ TDateRules TwwDBCustomDateTimePicker::Rules() const {
                    : ShowsDateOnly() ? wwDTEdtDate
                                      : wwDTEdtDateTime,
           .Start = StartingValue(),
-          .Min = min_ ? min_ : EncodeDate(1899, 12, 31),
-          .Max = max_ ? max_ : EncodeDate(9999, 12, 31),
+          .Min = limits_.Min ? limits_.Min : EncodeDate(1899, 12, 31),
+          .Max = limits_.Max ? limits_.Max : EncodeDate(9999, 12, 31),
           .Epoch = epoch_,
           .FirstDayOfWeek = FirstDayOfWeekNumber(calendar_attributes_.FirstDayOfWeek())};
 }
@@ -207,8 +191,8 @@ TDateRules TwwDBCustomDateTimePicker::Rules() const {
 TDateTime TwwDBCustomDateTimePicker::StartingValue() const {
   if (IsTimeOnly()) return Now();
   const TDateTime today = Today();
-  if (max_ && today > DateOf(max_)) return DateOf(max_);
-  if (min_ && today < DateOf(min_)) return DateOf(min_);
+  if (limits_.Max && today > DateOf(limits_.Max)) return DateOf(limits_.Max);
+  if (limits_.Min && today < DateOf(limits_.Min)) return DateOf(limits_.Min);
   if (auto_fill_) return ShowsDateOnly() || SameText(GetEffectiveDisplayFormat(), "c") ? today : Now();
   const TDate date = DecodeDate(today);
   const bool has_day = GetExpandedDisplayFormat().find('d') != std::string::npos;
@@ -228,6 +212,10 @@ void TwwDBCustomDateTimePicker::PutByUser(const TDateState& state) {
 TDateTime TwwDBCustomDateTimePicker::DateTime() const { return Reading().State.Value; }
 TDateTime TwwDBCustomDateTimePicker::Date() const { return IsTimeOnly() ? 0 : DateOf(DateTime()); }
 TDateTime TwwDBCustomDateTimePicker::Time() const { return IsDateOnly() ? 0 : TimeOf(DateTime()); }
+
+void TwwDBCustomDateTimePicker::CheckLimits(TDateTime value) const {
+  if (DateOf(value) && !IsTimeOnly()) limits_.Check(value);
+}
 
 void TwwDBCustomDateTimePicker::SetDate(TDateTime value) {
   if (IsTimeOnly()) return;
@@ -325,10 +313,6 @@ void TwwDBCustomDateTimePicker::SetReadOnly(bool value) {
   inherited::SetReadOnly(value);
 }
 
-void TwwDBCustomDateTimePicker::FocusControl(TObject*) {
-  if (CanFocus()) SetFocus();
-}
-
 bool TwwDBCustomDateTimePicker::EditCanModify() const {
   if (ReadOnly() || IsFieldMissing()) return false;
   if (!Field()) return true;
@@ -355,8 +339,7 @@ void TwwDBCustomDateTimePicker::DataChange(TObject*) {
   // Beginning to edit shows the same again: the part under way stays marked.
   const bool same = shown == entry_.Before && entry_.Typed.empty(), whole = WholeTextSelected();
   Put(field || DataSource() ? shown : Reading().State);
-  button_.SetVisible(show_button_ && !IsTimeOnly());
-  PlaceText();
+  SetEditRect();
   SetModified(false);
   Invalidate();
   if (!frame_.Focused()) return;
@@ -384,8 +367,7 @@ void TwwDBCustomDateTimePicker::UpdateData(TObject*) {
 // --- Focus --------------------------------------------------------------------------------------------------
 
 void TwwDBCustomDateTimePicker::Enter() {
-  frame_.SetFocused(true);
-  button_.Place();
+  ShowFocused(true);
   if (!entry_.Ended) entry_ = {Reading().State};
   at_entry_ = entry_.Before;
   if (!Field()) SetModified(false);
@@ -411,8 +393,7 @@ void TwwDBCustomDateTimePicker::Exit() {
     throw;
   }
   inherited::Exit();
-  frame_.SetFocused(false);
-  button_.Place();
+  ShowFocused(false);
   SetSelection(0, 0);
   Post(this, [this] {
     if (calendar_ && !frame_.Focused()) calendar_->Free();
@@ -451,14 +432,6 @@ void TwwDBCustomDateTimePicker::MouseDown(TMouseButton button, TShiftState shift
 // A part is marked as a whole: nothing to drag.
 void TwwDBCustomDateTimePicker::MouseMove(TShiftState shift, int x, int y) {
   TScrollingWinControl::MouseMove(shift, x, y);
-}
-
-void TwwDBCustomDateTimePicker::MouseEnter() {
-  if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); });
-}
-
-void TwwDBCustomDateTimePicker::MouseLeave() {
-  if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
 }
 
 // --- Clipboard ----------------------------------------------------------------------------------------------
@@ -501,59 +474,13 @@ void TwwDBCustomDateTimePicker::SetShowButton(bool value) {
   TextTypeChanged();
 }
 
-void TwwDBCustomDateTimePicker::SetAutoSize(bool value) {
-  auto_size_ = value;
-  AdjustSize();
-}
-
-void TwwDBCustomDateTimePicker::AdjustSize() {
-  if (auto_size_ && HandleAllocated() && BorderStyle() == bsNone && !IsInGrid(*this)) frame_.AdjustHeight();
-}
-
-void TwwDBCustomDateTimePicker::CreateWnd() {
-  inherited::CreateWnd();
-  AdjustSize();
-  PlaceText();
-}
-
-void TwwDBCustomDateTimePicker::PlaceText() {
-  button_.Place();
-  SetEditRect(frame_.TextRect(BorderStyle(), button_.Area()));
-}
-
-void TwwDBCustomDateTimePicker::Resize() {
-  inherited::Resize();
-  PlaceText();
-}
-
-void TwwDBCustomDateTimePicker::FontChanged() {
-  inherited::FontChanged();
-  AdjustSize();
-  PlaceText();
-}
-
-void TwwDBCustomDateTimePicker::EnabledChanged() {
-  inherited::EnabledChanged();
-  button_.SetEnabled(Enabled());
-}
-
 void TwwDBCustomDateTimePicker::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
   const TField* field = Field();
   const std::string text = copy.Text         ? *copy.Text
                            : !field          ? Text()
                            : field->IsNull() ? ""
                                              : FormatValue(field->AsDateTime());
-  TRect rect = ClientRect();
-  if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
-  const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
-  TAlignment alignment = field ? field->Alignment() : taLeftJustify;
-  if (alignment == taLeftJustify && UseRightToLeftAlignment()) alignment = taRightJustify;
-  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, alignment, {ctTransparent});
-}
-
-void TwwDBCustomDateTimePicker::PaintBorder(TCanvas& canvas) {
-  inherited::PaintBorder(canvas);
-  button_.PaintRim(canvas);
+  PaintCellText(canvas, text, field ? field->Alignment() : taLeftJustify);
 }
 
 void TwwDBCustomDateTimePicker::Paint(TCanvas& canvas) {

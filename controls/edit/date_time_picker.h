@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "controls/edit/combo_button.h"
 #include "controls/edit/date_entry.h"
+#include "controls/edit/framed_edit.h"
 #include "controls/edit/month_calendar_control.h"
 #include "controls/edit/typing.h"
 #include "controls/services/cell_control.h"
@@ -80,8 +80,8 @@ class TwwDTInterval : public TPersistent {
 // (date_entry.h). Any other key, a click and leaving end the typing. What is no date then, as "12/2025", stands there
 // as it was typed (platform/ui/refusal.h), and the value is the one from before. The button, F4 and Alt+Down open a
 // calendar.
-class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, public TValueField {
-  CLASS_OF(TwwDBCustomDateTimePicker, TCustomEdit)
+class TwwDBCustomDateTimePicker : public TwwFramedEdit<TCustomEdit>, public TwwCellControl, public TValueField {
+  CLASS_OF(TwwDBCustomDateTimePicker, TwwFramedEdit<TCustomEdit>)
  public:
   explicit TwwDBCustomDateTimePicker(TComponent* owner);
   ~TwwDBCustomDateTimePicker() override;
@@ -96,10 +96,10 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TDateTime DateTime() const;
   void SetDateTime(TDateTime value);  // outside the limits: shown, and raises
 
-  TDateTime MinDate() const { return min_; }  // whole days; 0: no limit
-  void SetMinDate(TDateTime day);
-  TDateTime MaxDate() const { return max_; }
-  void SetMaxDate(TDateTime day);
+  TDateTime MinDate() const { return limits_.Min; }  // whole days; 0: no limit
+  void SetMinDate(TDateTime day) { limits_.SetMin(day); }
+  TDateTime MaxDate() const { return limits_.Max; }
+  void SetMaxDate(TDateTime day) { limits_.SetMax(day); }
   int Epoch() const { return epoch_; }  // the first of the hundred years that two digits mean
   void SetEpoch(int year) { epoch_ = year; }
 
@@ -116,11 +116,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   bool HoldsValue() const override { return true; }
   std::string WhyMisfit() const override;
   virtual bool CanEdit() const;  // its record is being edited, or its field is a computed one that may be typed into
-
-  const std::string& ImeMode() const { return ime_mode_; }  // both stored only: the desktop chooses the input method
-  void SetImeMode(const std::string& mode) { ime_mode_ = mode; }
-  const std::string& ImeName() const { return ime_name_; }
-  void SetImeName(const std::string& name) { ime_name_ = name; }
 
   // --- Text -------------------------------------------------------------------------------------------------
   TwwDTEditDataType UnboundDataType() const { return unbound_type_; }  // what it edits without a field
@@ -141,7 +136,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   int CurrentSubField() const { return Reading().Part; }  // from 1
 
   // --- Look and calendar ------------------------------------------------------------------------------------
-  TwwEditFrame& Frame() { return frame_; }
   TwwButtonEffects& ButtonEffects() { return button_.Effects(); }
   TBitmap& ButtonGlyph() { return button_.Glyph(); }  // with cbsCustom
   TwwComboButtonStyle ButtonStyle() const { return button_.ButtonStyle(); }
@@ -154,12 +148,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TwwDTInterval& Interval() { return interval_; }
   bool AutoFillDateAndTime() const { return auto_fill_; }  // an empty one begins with the present time, too
   void SetAutoFillDateAndTime(bool value) { auto_fill_ = value; }
-  bool AutoSize() const { return auto_size_; }  // without a border it is as high as its font needs
-  void SetAutoSize(bool value);
-  TwwController* Controller() const { return frame_.Controller(); }
-  void SetController(TwwController* controller) { frame_.SetController(controller); }
-  bool DisableThemes() const { return disable_themes_; }  // stored only
-  void SetDisableThemes(bool value) { disable_themes_ = value; }
   bool DevoVirev() const { return false; }
   void SetDevoVirev(bool) {}  // forms store it
 
@@ -178,24 +166,17 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
  protected:
   virtual void DrawButton(TCanvas&, const TRect&, TLooks, bool& /*default_draw*/) {}
 
+  void SetEditRect() override;
   void Change() override;
   void DoCut() override;
   void DoPaste() override;
   void DoUndo() override;
-  void CreateWnd() override;
-  void Resize() override;
-  void FontChanged() override;
-  void EnabledChanged() override;
   void Enter() override;
   void Exit() override;
   void FocusLost() override;
   void CancelMode(TControl* sender) override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
-  void MouseEnter() override;
-  void MouseLeave() override;
-  void PaintBackground(TCanvas& canvas) override { frame_.PaintBackground(canvas); }
-  void PaintBorder(TCanvas& canvas) override;
   void Paint(TCanvas& canvas) override;
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
@@ -208,7 +189,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   // Field
   void DataChange(TObject*);
   void UpdateData(TObject*);
-  void FocusControl(TObject*);
   bool IsFieldMissing() const;  // it has a data source or a field's name, but no field
   bool IsRequired() const { return Field() && Field()->Required(); }
   TwwDTEditDataType EditedType() const;
@@ -227,11 +207,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   std::optional<TDateState> ReadText(const std::string& text) const;
   void WriteFromCalendar(TDateTime day);
   void ButtonClick(TObject*);
-  void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
-    DrawButton(canvas, rect, looks, default_draw);
-  }
-  void AdjustSize();
-  void PlaceText();
   void PaintCopyText(TCanvas& canvas, const TPaintCopy& copy);
 
   // Keys
@@ -248,8 +223,6 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   void TakeBack();
 
   TFieldDataLink link_{this};
-  std::string ime_mode_, ime_name_;
-  TwwEditFrame frame_{this};
   TwwFieldButton& button_;
   TwwCalendarOptions calendar_attributes_{this};
   TwwDTInterval interval_;
@@ -259,12 +232,11 @@ class TwwDBCustomDateTimePicker : public TCustomEdit, public TwwCellControl, pub
   TDateEntry entry_;  // value, text and marking are read from it
   TDateState at_entry_;
   TDateEntry at_drop_down_;
-  TDateTime min_ = 0, max_ = 0;
+  TDateLimits limits_;
   int epoch_;
   TwwDTEditDataType unbound_type_ = wwDTEdtDateTime;
   TDTDateFormat date_format_ = dfShort;
-  bool auto_fill_ = false, auto_size_ = true, disable_themes_ = false, show_button_ = true, filling_ = false,
-       modified_at_drop_down_ = false;
+  bool auto_fill_ = false, show_button_ = true, filling_ = false, modified_at_drop_down_ = false;
 };
 
 class TwwDBDateTimePicker : public TwwDBCustomDateTimePicker {

@@ -170,8 +170,8 @@ bool TwwDBCustomDateTimePicker::ChildKey(int key, TShiftState shift) {
   const bool alt = shift.Has(ssAlt);
   if (alt && (key == VK_UP || key == VK_DOWN)) return false;
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
-  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;      // takes back; the next one is the dialog's
-  if (key == VK_TAB || (alt && key >= 'A' && key <= 'Z')) CloseUp(true);  // a button may show another record
+  if (key == VK_ESCAPE && shift.Empty() && Modified()) return false;  // takes back; the next one is the dialog's
+  if (key == VK_TAB || IsButtonLetter(key, shift)) CloseUp(true);
   if (Is(csDestroying)) return true;
   if (key == VK_RETURN && !ApplyTypedText()) return true;
   return inherited::ChildKey(key, shift);
@@ -203,11 +203,10 @@ void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
 }
 
 void TwwDBCustomDateTimePicker::KeyPress(char& key) {
-  constexpr char back_by_word = 127;
   if (IsInGrid(*this)) Parent()->OnKeyPress(Parent(), key);
   if (key) inherited::KeyPress(key);
   const char typed = key;
-  const bool back = typed == VK_BACK || typed == back_by_word;
+  const bool back = typed == VK_BACK || typed == BackByWord;
   if (!back && typed != VK_TAB && typed != VK_RETURN && typed != VK_ESCAPE && static_cast<unsigned char>(typed) < ' ')
     return;  // the clipboard's and Undo
   key = 0;

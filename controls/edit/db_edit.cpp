@@ -2,44 +2,17 @@
 
 #include <cmath>
 
-#include "controls/edit/combo_button.h"
+#include "controls/edit/date_completion.h"
 #include "controls/services/component_places.h"
 #include "controls/services/date_text.h"
-#include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/painting_routines.h"
-#include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
 #include "controls/services/properties_by_name.h"
-#include "controls/services/table_services.h"
-#include "platform/core/clock.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
-#include "platform/core/text.h"
 #include "platform/graphics/text.h"
-#include "platform/ui/clipboard.h"
-#include "platform/widgets/dialogs.h"
-
-PUBLISHED(TwwDBPicture) {
-  PROPERTY(PictureMaskFromDataSet, true);
-  PROPERTY(PictureMask, "");
-  PROPERTY(AutoFill, true);
-  PROPERTY(AllowInvalidExit, false);
-}
-
-PUBLISHED(TwwCustomMaskEdit) {
-  OBJECT(Frame);
-  OBJECT(Picture);
-  PROPERTY(UsePictureMask, true);
-  PROPERTY(MaskStoreLiteralTemplate, false);
-  PROPERTY(AutoSize, true);
-  PROPERTY(Controller, TValue(static_cast<TObject*>(nullptr)));
-  PROPERTY(ImeMode, "");
-  PROPERTY(ImeName, "");
-  EVENT(OnCheckValue);
-}
 
 PUBLISHED(TwwDBCustomEdit) {
   PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
@@ -54,249 +27,13 @@ PUBLISHED(TwwDBCustomEdit) {
 
 PUBLISHED(TwwDBEdit) {}
 
-// --- TwwDBPicture -------------------------------------------------------------------------------------------
-
-// The dataset that keeps masks for its fields; null where the edit has its own.
-TDataSet* TwwDBPicture::MaskedDataSet() const {
-  const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(edit_);
-  TDataSet* dataset = from_dataset_ && edit && edit->DataSource() ? edit->DataSource()->DataSet() : nullptr;
-  return dataset && !edit->DataField().empty() && GetPictureMasksProperty(dataset) ? dataset : nullptr;
-}
-
-bool TwwDBPicture::IsMaskFromDataSet() const { return MaskedDataSet() != nullptr; }
-
-// The mask that the field has in its table's file.
-std::string TwwDBPicture::TablePictureMask() const {
-  const auto* table = dynamic_cast<const TwwTableServices*>(MaskedDataSet());
-  return table ? table->GetFieldPicture(static_cast<TwwDBCustomEdit*>(edit_)->DataField()) : "";
-}
-
-std::string TwwDBPicture::PictureMask() const {
-  const TDataSet* dataset = MaskedDataSet();
-  if (!dataset) return mask_;
-  const std::string mask = TablePictureMask();
-  return !mask.empty() ? mask : GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField()).Mask;
-}
-
-void TwwDBPicture::SetPictureMask(const std::string& mask) {
-  if (!TablePictureMask().empty()) {
-    MessageDlg("Picture mask already defined in Paradox table. ", mtWarning, {mrOk});
-    return;
-  }
-  mask_ = mask;
-  if (TDataSet* dataset = MaskedDataSet()) {
-    const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
-    TFieldPictureMask line = GetFieldPictureMask(dataset, field);
-    line.Mask = mask;
-    SetFieldPictureMask(dataset, field, line);
-  }
-  if (auto* edit = dynamic_cast<TwwCustomMaskEdit*>(edit_)) edit->PictureChanged();
-}
-
-bool TwwDBPicture::AutoFill() const {
-  const TDataSet* dataset = MaskedDataSet();
-  if (!dataset) return auto_fill_;
-  const TFieldPictureMask line = GetFieldPictureMask(dataset, static_cast<TwwDBCustomEdit*>(edit_)->DataField());
-  return line.Mask.empty() ? auto_fill_ : line.AutoFill;
-}
-
-void TwwDBPicture::SetAutoFill(bool value) {
-  auto_fill_ = value;
-  TDataSet* dataset = MaskedDataSet();
-  if (!dataset) return;
-  const std::string& field = static_cast<TwwDBCustomEdit*>(edit_)->DataField();
-  TFieldPictureMask line = GetFieldPictureMask(dataset, field);
-  line.AutoFill = value;
-  SetFieldPictureMask(dataset, field, line);
-}
-
-void TwwDBPicture::SetAllowInvalidExit(bool value) {
-  if (!IsMaskFromDataSet()) allow_invalid_exit_ = value;
-}
-
-std::string TwwDBPicture::MaskInUse() const {
-  const auto* edit = dynamic_cast<const TwwDBCustomEdit*>(edit_);
-  return MaskForField(PictureMask(), edit ? edit->Field() : nullptr);
-}
-
-void TwwDBPicture::Assign(const TObject& source) {
-  auto* picture = dynamic_cast<const TwwDBPicture*>(&source);
-  if (!picture) return inherited::Assign(source);
-  const bool fill = picture->AutoFill();
-  SetPictureMask(picture->PictureMask());
-  SetAutoFill(fill);
-}
-
-// --- TwwCustomMaskEdit --------------------------------------------------------------------------------------
-
-TwwCustomMaskEdit::TwwCustomMaskEdit(TComponent* owner) : TCustomMaskEdit(owner) {
-  SetControlStyle(ControlStyle() + TControlStyle{csReplicatable});
-  SetEditRect();
-}
-
-TwwCustomMaskEdit::~TwwCustomMaskEdit() = default;
-
-void TwwCustomMaskEdit::SetUsePictureMask(bool value) {
-  use_picture_mask_ = value;
-  PictureChanged();
-}
-
-void TwwCustomMaskEdit::SetAutoSize(bool value) {
-  auto_size_ = value;
-  AdjustSize();
-}
-
-void TwwCustomMaskEdit::AdjustSize() {
-  const bool one_line = !MultiLine() && !ShowVertScrollBar();
-  if (auto_size_ && one_line && BorderStyle() == bsNone && HandleAllocated() && !IsInGrid(*this)) frame_.AdjustHeight();
-}
-
-void TwwCustomMaskEdit::CreateWnd() {
-  inherited::CreateWnd();
-  AdjustSize();
-  SetEditRect();
-}
-
-void TwwCustomMaskEdit::SetEditRect() { TCustomEdit::SetEditRect(frame_.TextRect(BorderStyle(), 0, MultiLine())); }
-
-void TwwCustomMaskEdit::Resize() {
-  inherited::Resize();
-  SetEditRect();
-}
-
-void TwwCustomMaskEdit::FontChanged() {
-  inherited::FontChanged();
-  AdjustSize();
-  SetEditRect();
-}
-
-void TwwCustomMaskEdit::MouseEnter() {
-  if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); });
-}
-
-void TwwCustomMaskEdit::MouseLeave() {
-  if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); });
-}
-
-void TwwCustomMaskEdit::PictureChanged() {
-  if (HasPictureMask()) SetEditMask("");
-}
-
-bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
-  std::string checked = text;
-  const std::string mask = picture_.MaskInUse();
-  const bool passes = text.empty() || mask.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
-  DoCheckValue(passes);
-  return passes;
-}
-
-void TwwCustomMaskEdit::ApplyPictureToText() {
-  const std::string mask = picture_.MaskInUse();
-  std::string text = Text();
-  if (mask.empty() || !picture_.AutoFill()) return;
-  const TPictureMatchResult result = TwwPictureValidator(mask).Picture(text, true);
-  if ((result != pmrComplete && result != pmrIncomplete) || text == Text()) return;
-  ReplaceText(text);
-}
-
-void TwwCustomMaskEdit::ReplaceText(const std::string& text) {
-  const std::string& old = EditText();
-  const auto same = std::mismatch(old.begin(), old.end(), text.begin(), text.end());
-  const auto start = static_cast<std::size_t>(same.first - old.begin());
-  std::size_t end = 0;
-  while (end + start < std::min(old.size(), text.size()) && old[old.size() - end - 1] == text[text.size() - end - 1])
-    ++end;
-  SetSelection(static_cast<int>(start), static_cast<int>(old.size() - end));
-  ReplaceSelection(text.substr(start, text.size() - end - start));
-}
-
-bool TwwCustomMaskEdit::IsEmptyMaskTemplate() const {
-  if (store_template_ || HasPictureMask() || !IsMasked()) return false;
-  const std::string& shown = EditText();
-  for (int i = 0; i < Mask()->Size() && i < static_cast<int>(shown.size()); ++i) {
-    const char c = shown[static_cast<std::size_t>(i)];
-    if (!Mask()->IsFixed(i) && c != Mask()->Blank() && c != ' ') return false;
-  }
-  return true;
-}
-
-void TwwCustomMaskEdit::KeyPress(char& key) {
-  PictureKeyHandled = false;
-  inherited::KeyPress(key);
-  if (!key) return;
-  if (HasPictureMask() && IsTextCharacter(key)) TypeWithPicture(key);
-  if (HasPictureMask() && key == VK_BACK && OnCheckValue && !WindowReadOnly()) {
-    std::string rest = Text();
-    const int length = std::max(SelLength(), SelStart() > 0 ? 1 : 0), start = SelStart() - (SelLength() ? 0 : length);
-    CheckPictureText(rest.erase(static_cast<std::size_t>(start), static_cast<std::size_t>(length)));
-  }
-  if (key == VK_RETURN && !WantReturns()) key = 0;
-}
-
-namespace {
-
-// Whoever types "555-1234" finds the mask's "-" there already.
-bool HasFilledIn(const TwwPictureValidator& validator, const std::string& text, char character) {
-  const std::size_t at = text.rfind(character);
-  if (at == text.npos) return false;
-  std::string typed = text.substr(0, at);
-  validator.Picture(typed, true);
-  return typed == text;
-}
-
-}  // namespace
-
-// Puts the character and what the mask adds to it into the text. A character in the middle of a text may stand for the
-// moment: one inserts before one deletes. A number is judged as a whole.
-void TwwCustomMaskEdit::TypeWithPicture(char& key) {
-  const std::string text = Text();
-  const auto start = static_cast<std::size_t>(SelStart()), length = static_cast<std::size_t>(SelLength());
-  const std::string before = text.substr(0, start), after = text.substr(start + length);
-  const char letter = CharCase() == ecUpperCase ? UpperCase(key) : CharCase() == ecLowerCase ? LowerCase(key) : key;
-  std::string typed = before + letter + after;
-  if (MaxTyped() > 0 && static_cast<int>(typed.size()) > MaxTyped() && typed.size() > text.size()) return;
-
-  const TwwPictureValidator validator(picture_.MaskInUse());
-  const bool fill = picture_.AutoFill();
-  TPictureMatchResult result = validator.Picture(typed, fill);
-  if (fill && result == pmrError) {
-    std::string spaced = before + ' ' + after;
-    if (validator.Picture(spaced, fill) != pmrError) {
-      typed = spaced + letter;
-      result = validator.Picture(typed, fill);
-    }
-  }
-  if (result == pmrComplete || result == pmrIncomplete) {
-    EditField();
-    const bool adds_nothing = typed == before + letter + after && Text() == text;
-    if (adds_nothing && !WindowReadOnly()) return DoCheckValue(result == pmrComplete);  // typed as in any other field
-    key = 0;
-    if (WindowReadOnly()) return Beep();
-    ReplaceText(typed);
-    const int caret = std::max(0, static_cast<int>(typed.size()) - static_cast<int>(after.size()));
-    SetSelection(caret, caret);
-    PictureKeyHandled = true;
-    DoCheckValue(result == pmrComplete);
-  } else if (result == pmrError && (!after.empty() || (IsNumber() && IsNumberCharacter(letter)))) {
-    if (!WindowReadOnly()) DoCheckValue(false);
-  } else if (result == pmrError) {
-    key = 0;
-    if (!fill || !HasFilledIn(validator, before, letter)) RefuseInput(*this, "That character does not fit here.");
-  }
-}
-
-void TwwCustomMaskEdit::KeyUp(int& key, TShiftState shift) {
-  inherited::KeyUp(key, shift);
-  if (key == VK_DELETE && OnCheckValue) CheckPictureText(Text());
-}
-
 // --- TwwDBCustomEdit: binding -------------------------------------------------------------------------------
 
 TwwDBCustomEdit::TwwDBCustomEdit(TComponent* owner) : TwwCustomMaskEdit(owner) {
   link_.OnDataChange = {this, &TwwDBCustomEdit::LinkDataChange};
-  link_.OnEditingChange = {this, &TwwDBCustomEdit::LinkEditingChange};
-  link_.OnUpdateData = {this, &TwwDBCustomEdit::LinkUpdateData};
-  link_.OnFocusControl = {this, &TwwDBCustomEdit::LinkFocusControl};
+  link_.OnEditingChange = [this](TObject*) { UpdateWindowReadOnly(); };
+  link_.OnUpdateData = [this](TObject*) { UpdateData(); };
+  FocusWhenAsked(link_, *this);
 }
 
 TwwDBCustomEdit::~TwwDBCustomEdit() = default;
@@ -309,10 +46,6 @@ void TwwDBCustomEdit::LinkDataChange(TObject*) {
   }
   UpdateWindowReadOnly();
   SetModified(false);
-}
-
-void TwwDBCustomEdit::LinkFocusControl(TObject*) {
-  if (CanFocus()) SetFocus();
 }
 
 void TwwDBCustomEdit::SetDataSource(TDataSource* source) {
@@ -530,8 +263,7 @@ void TwwDBCustomEdit::Reset() {
 
 void TwwDBCustomEdit::SetFocusedState(bool value) {
   if (Frame().Focused() == value) return;
-  Frame().SetFocused(value);
-  if (button_) button_->Place();  // the frame is double with the focus
+  ShowFocused(value);
   if (!DataSource() && value) saved_text_ = Text();
   if (DataSource() && WhyMisfit().empty()) link_.Reset();
 }
@@ -589,31 +321,7 @@ void TwwDBCustomEdit::DoExit() {
   RefuseInput(*this, "This is not complete yet. Escape takes it back.");
 }
 
-// --- TwwDBCustomEdit: places ---------------------------------------------------------------------------------
-
-void TwwDBCustomEdit::SetButton(TwwFieldButton& button) {
-  button_ = &button;
-  SetEditRect();
-}
-
-TRect TwwDBCustomEdit::GetEditClientRect() const {
-  TRect rect = ClientRect();
-  if (button_) rect.Right -= button_->Area();
-  return rect;
-}
-
-void TwwDBCustomEdit::SetEditRect() {
-  if (!button_) return inherited::SetEditRect();
-  button_->Place();
-  TRect rect = Frame().TextRect(BorderStyle(), button_->Area(), MultiLine());
-  rect.Right = std::max(rect.Right, rect.Left + 1);  // an edit may be nothing but its button
-  TCustomEdit::SetEditRect(rect);
-}
-
-void TwwDBCustomEdit::EnabledChanged() {
-  inherited::EnabledChanged();
-  if (button_) button_->SetEnabled(Enabled());
-}
+// --- TwwDBCustomEdit: mouse ---------------------------------------------------------------------------------
 
 void TwwDBCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   click_enters_ = !Focused();
@@ -644,17 +352,6 @@ TAlignment TwwDBCustomEdit::GetEffectiveAlignment() const {
   return DataSource() ? field_alignment_ : unbound_alignment_;
 }
 
-// From right to left texts begin at the right; what stands at the right by itself stays there.
-TAlignment TwwDBCustomEdit::PaintedAlignment() const {
-  const TAlignment alignment = GetEffectiveAlignment();
-  return alignment == taLeftJustify && UseRightToLeftAlignment() ? taRightJustify : alignment;
-}
-
-void TwwDBCustomEdit::PaintBorder(TCanvas& canvas) {
-  inherited::PaintBorder(canvas);
-  if (button_) button_->PaintRim(canvas);
-}
-
 void TwwDBCustomEdit::Paint(TCanvas& canvas) {
   if (const TPaintCopy* copy = PaintingCopy()) return PaintCopyText(canvas, *copy);
   if (PaintCurrentCell(*this, Field(), canvas, GetEditClientRect()))
@@ -668,7 +365,7 @@ void TwwDBCustomEdit::Paint(TCanvas& canvas) {
 }
 
 void TwwDBCustomEdit::DrawEditText(TCanvas& canvas, const TRect& rect, const std::string& text) {
-  const TAlignment alignment = PaintedAlignment();
+  const TAlignment alignment = PaintedAlignment(GetEffectiveAlignment());
   if (alignment == taLeftJustify && !PasswordChar()) return PaintText(canvas);
   TTextFlags flags{tfNoPrefix};
   flags += {WordWrap() ? tfWordBreak : tfSingleLine};
@@ -690,13 +387,8 @@ void TwwDBCustomEdit::PaintCopyText(TCanvas& canvas, const TPaintCopy& copy) {
   else if (!GetMappedDisplayText(field->AsString(), text))
     text = IsMemoField() ? field->AsString() : field->DisplayText();
   if (PasswordChar()) text.assign(text.size(), PasswordChar());
-  TRect rect = ClientRect();
-  if (copy.CellHeight) rect.Bottom = rect.Top + copy.CellHeight;
-  if (IsOwnerDraw()) return DrawEditText(canvas, rect.Shrunk(1), text);
-  TCellTextOptions options{ctTransparent};
-  if (WordWrap()) options += {ctWordWrap};
-  const TPoint origin = TwwEditFrame::CellTextOrigin(*this);
-  DrawAlignedText(canvas, rect, origin.X, origin.Y, text, PaintedAlignment(), options);
+  IsOwnerDraw() ? DrawEditText(canvas, CellRect().Shrunk(1), text)
+                : PaintCellText(canvas, text, GetEffectiveAlignment());
 }
 
 // --- TwwDBCustomEdit: keys ----------------------------------------------------------------------------------
@@ -735,7 +427,8 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (key == VK_TAB) key = 0;
   if (!key) return;
 
-  const bool changes = IsTextCharacter(key) || key == VK_BACK || key == 127 || (key == VK_RETURN && WantReturns());
+  const bool changes =
+      IsTextCharacter(key) || key == VK_BACK || key == BackByWord || (key == VK_RETURN && WantReturns());
   if (changes && (IsEditBlocked() || ReadOnly())) {
     key = 0;
     return Beep();
@@ -826,95 +519,15 @@ void TwwDBCustomEdit::DoPaste() {
 
 // --- TwwDBCustomEdit: a blank completes dates and times -----------------------------------------------------
 
-namespace {
-
-int Count(std::string_view text, char c) { return static_cast<int>(std::count(text.begin(), text.end(), c)); }
-
-// The date and time of this moment, part by part, behind what stands there.
-class TDateCompleter {
- public:
-  TDateCompleter(std::string text, bool date_only, bool time_only)
-      : text_(std::move(text)), date_only_(date_only), time_only_(time_only) {}
-
-  std::string Next() {
-    const char separator = Locale().DateSeparator;
-    const bool date_done = Count(text_, separator) >= 2 && !text_.ends_with(separator);
-    const int end = static_cast<int>(text_.size());
-    if (time_only_) {
-      AddTime(text_.empty() ? dpHour : GetDateTimeFieldAtPos(end, text_, true));
-    } else if (text_.empty()) {
-      constexpr TDateTimePart first[] = {dpMonth, dpDay, dpYear};
-      AddDate(first[GetDateOrder(Locale().ShortDateFormat)]);
-    } else if (!date_done && !text_.ends_with(separator)) {
-      text_ += separator;
-    } else {
-      const TDateTimePart part = GetDateTimeFieldAtPos(end, text_, false);
-      if (!date_done)
-        AddDate(part);
-      else if (!date_only_)
-        AddTime(part < dpHour ? dpHour : part);
-    }
-    return text_;
-  }
-
- private:
-  void AddDate(TDateTimePart part) {
-    const std::string format = LowerCase(Locale().ShortDateFormat);
-    auto has = [&](const char* letters) { return format.find(letters) != std::string::npos; };
-    const std::string wanted = part == dpDay     ? has("dd") ? "dd" : "d"
-                               : part == dpMonth ? has("mm") ? "mm" : "m"
-                               : has("yyyy")     ? "yyyy"
-                                                 : "yy";
-    text_ += FormatDateTime(wanted, now_);
-    if (Count(text_, Locale().DateSeparator) < 2) text_ += Locale().DateSeparator;
-  }
-
-  void AddTime(TDateTimePart part) {
-    const TLocale& locale = Locale();
-    const char separator = locale.TimeSeparator;
-    const bool halves = !locale.TimeAMString.empty();
-    const std::size_t time_start = time_only_ ? 0 : text_.find(' ') + 1;  // 0: there is none yet
-    const std::string time = time_only_ || time_start ? text_.substr(time_start) : "";
-    const bool time_done = Count(time, separator) >= 2 && !time.ends_with(separator);
-    for (const std::string& half : {locale.TimeAMString, locale.TimePMString})
-      if (halves && LowerCase(time).find(LowerCase(half[0])) != std::string::npos) return;
-    if (!halves && time_done) return;
-    if (time_done) part = dpAMPM;
-
-    if (part == dpHour) {
-      if (!time_only_ && !text_.ends_with(' ')) {
-        text_ += ' ';
-        return;
-      }
-      text_ += FormatDateTime(halves ? "h am/pm" : "h", now_).substr(0, 2);
-      while (text_.ends_with(' ')) text_.pop_back();
-      text_ += separator;
-    } else if (part == dpMinute) {
-      text_ += text_.ends_with(separator) ? FormatDateTime("nn", now_) + separator : std::string(1, separator);
-    } else if (part == dpSecond) {
-      text_ += text_.ends_with(separator) ? FormatDateTime("ss", now_) : std::string(1, separator);
-    } else {
-      if (!text_.ends_with(' ')) text_ += ' ';
-      text_ += now_ - std::floor(now_) < 0.5 ? locale.TimeAMString : locale.TimePMString;
-    }
-  }
-
-  std::string text_;
-  TDateTime now_ = Now();
-  bool date_only_, time_only_;
-};
-
-}  // namespace
-
 // False: the blank is an ordinary character here.
 bool TwwDBCustomEdit::AutoFillDateTime() {
-  if (!IsDateEdit() && !IsTimeEdit() && !IsDateTimeEdit()) return false;
+  if (!IsDateOrTime()) return false;
   const int length = static_cast<int>(EditText().size());
   const bool all = SelLength() == length;
   if (!all && SelStart() + SelLength() != length) return false;
   if (!BeginEdit()) return false;
   const std::string before = EditText();
-  const std::string text = TDateCompleter(all ? "" : before, IsDateEdit(), IsTimeEdit()).Next();
+  const std::string text = CompleteDateTime(all ? "" : before, IsDateEdit(), IsTimeEdit());
   if (text == before) return true;
   ReplaceText(text);
   // The half of the day is marked: whoever types a time as it is shown goes on over it.

@@ -18,7 +18,9 @@ TwwDBCustomCombo::TwwDBCustomCombo(TComponent* owner)
     : TwwDBCustomEdit(owner), button_(*new TwwFieldButton(this, Frame())) {
   button_.SetButtonStyle(cbsEllipsis);
   button_.OnClick = {this, &TwwDBCustomCombo::ButtonClick};
-  button_.OnDraw = {this, &TwwDBCustomCombo::PaintButton};
+  button_.OnDraw = [this](TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
+    DrawButton(canvas, rect, looks, default_draw);
+  };
   button_.OnDrag = {this, &TwwDBCustomCombo::FollowPress};
   SetButton(button_);
 }
@@ -81,7 +83,7 @@ void TwwDBCustomCombo::MouseUp(TMouseButton button, TShiftState shift, int x, in
 bool TwwDBCustomCombo::ChildKey(int key, TShiftState shift) {
   const bool alt = shift.Has(ssAlt);
   if (alt && (key == VK_UP || key == VK_DOWN)) return false;
-  if (alt && key >= 'A' && key <= 'Z') CloseUp(true);  // the button with that letter may show another record
+  if (IsButtonLetter(key, shift)) CloseUp(true);
   if (Is(csDestroying)) return true;
   if (!alt && IsDroppedDown() && (key == VK_RETURN || key == VK_ESCAPE)) return false;
   return inherited::ChildKey(key, shift);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "controls/edit/combo_button.h"
 #include "controls/edit/db_edit.h"
 
 // A data edit with a button at its right end. Alt with Up or Down and F4 open and close what it has to show, as the
@@ -52,9 +51,6 @@ class TwwDBCustomCombo : public TwwDBCustomEdit {
  private:
   void ButtonClick(TObject*);
   void FollowPress(bool released);
-  void PaintButton(TCanvas& canvas, const TRect& rect, TLooks looks, bool& default_draw) {
-    DrawButton(canvas, rect, looks, default_draw);
-  }
   TwwFieldButton& button_;
   bool limit_edit_rect_ = false, dropping_ = false, dragging_ = false;
 };

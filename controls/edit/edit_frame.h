@@ -18,19 +18,9 @@ enum TwwEditFocusStyle { efsFrameBox, efsFrameSunken, efsFrameRaised, efsFrameEt
 ENUM_NAMES(TwwEditFocusStyle, efsFrameBox, efsFrameSunken, efsFrameRaised, efsFrameEtched, efsFrameBump, efsFrameSingle)
 
 // The frame of a field (edit, combo, picker, check box), painted inside the control in place of the border around it.
-// Its control owns it, tells it about focus and mouse, and paints with it:
-//
-//   class TDatePicker : public TCustomEdit {
-//     TwwEditFrame& Frame() { return frame_; }                                   // published: OBJECT(Frame)
-//     TwwController* Controller() const { return frame_.Controller(); }          // and SetController
-//     void Enter() override { frame_.SetFocused(true); ... }                     // and false in Exit
-//     void MouseEnter() override { if (frame_.EnterMouse()) Quietly([this] { inherited::MouseEnter(); }); }
-//     void MouseLeave() override { if (frame_.LeaveMouse()) Quietly([this] { inherited::MouseLeave(); }); }
-//     void Resize() override { SetEditRect(frame_.TextRect(BorderStyle(), button_.Area())); }
-//     void PaintBackground(TCanvas& canvas) override { frame_.PaintBackground(canvas); }
-//     void Paint(TCanvas& canvas) override { ... text ...; frame_.PaintEdge(canvas); }
-//     TwwEditFrame frame_{this};
-//   };
+// Its control owns it, tells it about focus and mouse, and paints with it: PaintBackground, the text within TextRect,
+// and PaintEdge. Edits inherit nearly all of that from framed_edit.h, check boxes and radio buttons from
+// framed_button.h.
 class TwwEditFrame : public TPersistent {
   CLASS_OF(TwwEditFrame, TPersistent)
  public:

@@ -157,7 +157,7 @@ class TSearch {
 
 TwwIncrementalSearch::TwwIncrementalSearch(TComponent* owner) : TwwCustomMaskEdit(owner), timer_(*new TTimer(this)) {
   timer_.SetEnabled(false);
-  timer_.OnTimer = {this, &TwwIncrementalSearch::DelayOver};
+  timer_.OnTimer = [this](TObject*) { FlushSearch(); };
 }
 
 bool TwwIncrementalSearch::Stores(std::string_view property) const {
@@ -296,13 +296,13 @@ void TwwIncrementalSearch::KeyUp(int& key, TShiftState shift) {
 // --- Look ---------------------------------------------------------------------------------------------------
 
 void TwwIncrementalSearch::Enter() {
-  Frame().SetFocused(true);
+  ShowFocused(true);
   inherited::Enter();
 }
 
 void TwwIncrementalSearch::Exit() {
   inherited::Exit();
-  Frame().SetFocused(false);
+  ShowFocused(false);
 }
 
 void TwwIncrementalSearch::Paint(TCanvas& canvas) {

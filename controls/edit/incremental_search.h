@@ -1,7 +1,6 @@
 #pragma once
 
 #include "controls/edit/db_edit.h"
-#include "controls/edit/lookup_combo.h"
 #include "platform/ui/timer.h"
 
 class TwwIncrementalSearch;
@@ -42,8 +41,6 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   bool PictureMaskFromField() const { return mask_from_field_; }  // where it has none of its own
   void SetPictureMaskFromField(bool value) { mask_from_field_ = value; }
 
-  bool DisableThemes() const { return disable_themes_; }  // stored only
-  void SetDisableThemes(bool value) { disable_themes_ = value; }
   bool OEMConvert() const { return oem_convert_; }  // stored only
   void SetOEMConvert(bool value) { oem_convert_ = value; }
 
@@ -70,7 +67,6 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   void DoPaste() override;
 
  private:
-  void DelayOver(TObject*) { FlushSearch(); }
   void StartDelay();
   bool SearchCustom(TDataSet& dataset, std::string& field);
   void CompleteText(const std::string& field_names);
@@ -80,7 +76,6 @@ class TwwIncrementalSearch : public TwwCustomMaskEdit {
   std::string search_field_, last_search_text_, mask_;
   int delay_ = 0;
   TwwSearchCaseSensitivity sensitivity_ = wwcsAutoDetect;
-  bool show_match_text_ = false, auto_fill_ = true, mask_from_field_ = false, disable_themes_ = false,
-       oem_convert_ = false,
-       erased_ = false;  // a search completes nothing then: it would bring back what was erased
+  bool show_match_text_ = false, auto_fill_ = true, mask_from_field_ = false, oem_convert_ = false;
+  bool erased_ = false;  // a search completes nothing then: it would bring back what was erased
 };

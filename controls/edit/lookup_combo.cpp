@@ -46,7 +46,7 @@ PUBLISHED(TwwDBLookupCombo) {
 TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
     : TwwDBCustomCombo(owner), list_(*new TwwPopupGrid(this)), search_timer_(*new TTimer(this)) {
   search_timer_.SetEnabled(false);
-  search_timer_.OnTimer = {this, &TwwDBCustomLookupCombo::SearchTimeOut};
+  search_timer_.OnTimer = [this](TObject*) { SearchTypedText(); };
   SetButtonStyle(cbsDownArrow);
   Button().ClicksOnPress = true;
 }
@@ -83,7 +83,7 @@ void TwwDBCustomLookupCombo::SetLookupField(const std::string& names) {
 
 // Or another table, or other fields of it: what was found there holds no more.
 void TwwDBCustomLookupCombo::LookupTableOpened() {
-  if (searching_ || (opening_ && typed_) || Is(csLoading)) return;
+  if (searching_ || (opening_ && IsTyped()) || Is(csLoading)) return;
   if (!list_.IsDataSetActive()) return CloseUp(false);
   if (!DataSource()) return LookupRecordChanged();
   saved_ = {};
@@ -145,7 +145,6 @@ TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys&
 
 void TwwDBCustomLookupCombo::ShowRecord(const TwwLookupRecord& record) {
   ForgetTyping();
-  not_listed_.clear();
   list_.SetChosen(record);
   saved_ = record;
   SetText(record.Display);
@@ -193,8 +192,8 @@ void TwwDBCustomLookupCombo::RefreshDisplay() {
 
 // The lookup table has moved, or its records have changed: another name for ours shows at once.
 void TwwDBCustomLookupCombo::LookupRecordChanged() {
-  if (typed_ || placing_ || writing_ || searching_ || in_dialog_ || IsDroppedDown() || Is(csDestroying)) return;
-  if (!not_listed_.empty()) return;
+  if (text_state_ != ltChosen || placing_ || writing_ || searching_ || in_dialog_) return;
+  if (IsDroppedDown() || Is(csDestroying)) return;
   if (!list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
   if (navigator_) {
     ShowRecord(list_.ActiveRecord());
@@ -261,7 +260,6 @@ bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
     if (DataSource() && !BeginEdit()) return false;
   }
   ForgetTyping();
-  not_listed_.clear();
   list_.SetChosen(record);
   PutText(record.Display);
   return true;

@@ -104,7 +104,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void DropDown() override;
   void CloseUp(bool accept) override;  // accept: takes the marked record, and writes it
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
-  const std::string& NotListed() const { return not_listed_; }  // what was typed and stands there, and names no record
+  std::string NotListed() const { return text_state_ == ltRefused ? Text() : ""; }  // a typed text without a record
   void EndTyping() override { TakeTyped(); }
   std::string WhyMisfit() const override;
 
@@ -173,6 +173,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void LookupRecordChanged();
 
   // Typing
+  bool IsTyped() const { return text_state_ == ltTyped || text_state_ == ltUnknown || text_state_ == ltFound; }
   void TextTyped();
   void ForgetTyping();
   std::string DisplayFieldName() const;
@@ -196,7 +197,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void EndDialog(bool accept, bool by_typing);
   void RememberPlace();
   void ReturnToPlace();
-  void SearchTimeOut(TObject*) { SearchTypedText(); }
 
   TwwPopupGrid& list_;
   TTimer& search_timer_;
@@ -211,12 +211,22 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   int drop_down_count_ = 8, drop_down_width_ = 0, search_delay_ = 0;
   bool allow_clear_key_ = false, auto_drop_down_ = false, show_match_text_ = false, navigator_ = false,
        order_by_display_ = true, precise_edit_region_ = false, control_info_in_dataset_ = true;
-  std::string not_listed_;
-  bool typed_ = false;     // the text was typed, and stands for no record yet
-  bool searched_ = false;  // for it, since the last change
-  bool found_ = false;     // and found one
-  bool erasing_ = false, placing_ = false, writing_ = false, opening_ = false, closing_ = false, leaving_ = false,
-       searching_ = false, in_dialog_ = false;
+
+  enum {
+    ltChosen,   // the text is the chosen record's
+    ltTyped,    // typed, and not searched for yet
+    ltUnknown,  // searched for: no record begins so
+    ltFound,    // searched for: the list marks the record
+    ltRefused   // the typing is over; the text names no record, and stays in sight
+  } text_state_ = ltChosen;
+
+  bool erasing_ = false;    // the last key was Backspace or Delete: a search completes nothing then
+  bool placing_ = false;    // the combo itself changes its text: nobody has typed
+  bool writing_ = false;    // it changes the field: what the field says of that is no news
+  bool searching_ = false;  // it moves or orders the lookup table: neither is what that table says
+  bool in_dialog_ = false;  // somebody else chooses there: the same
+  bool leaving_ = false;    // Exit follows, which writes the field and tells what does not fit
+  bool opening_ = false, closing_ = false;
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

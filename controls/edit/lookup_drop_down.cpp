@@ -28,8 +28,8 @@ void TwwDBCustomLookupCombo::DropDown() {
   const bool had_records = has_records();
   OnDropDown(this);
   if (Is(csDestroying) || !list_.KeyField()) return;
-  if (!had_records && has_records()) {  // the handler has opened or filled it
-    searched_ = false;
+  if (!had_records && has_records()) {     // the handler has opened or filled it
+    if (IsTyped()) text_state_ = ltTyped;  // it is searched for again
     PrepareTable();
   }
 
@@ -49,14 +49,14 @@ void TwwDBCustomLookupCombo::DropDown() {
   if (grows_left) list_.SetLeft(right - list_.Width());
   list_.TellChosen();
   SetCaretVisible(true);
-  if (!typed_) SelectAll();
+  if (!IsTyped()) SelectAll();
   Invalidate();
 }
 
 // Its record, its order and its columns. A search of the program's may open it.
 void TwwDBCustomLookupCombo::PrepareTable() {
   RememberPlace();
-  if (typed_)
+  if (IsTyped())
     SearchTypedText();
   else if (!list_.LocateLookupRecord() && DataSource() && list_.IsDataSetActive())
     LookupTable()->First();
@@ -85,14 +85,14 @@ void TwwDBCustomLookupCombo::ReturnToPlace() {
 void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   if (!IsDroppedDown() || closing_) return;
   TMeanwhile closing(closing_, true);
-  if (accept && typed_) SearchTypedText();
+  if (accept) SearchTypedText();
   if (Capture() == &list_) SetCapture(nullptr);
   drop_down_.Hide();
   SetCaretVisible(IsTextEditable());
   Invalidate();
   ShowAllRecords();
 
-  if (accept && navigator_ && !typed_ && list_.IsDataSetActive())
+  if (accept && navigator_ && !IsTyped() && list_.IsDataSetActive())
     list_.SetChosen(list_.ActiveRecord());  // what is in view
   if (accept && !TakeTyped()) return ReturnToPlace();
   const TwwLookupRecord chosen = list_.Chosen();
@@ -106,7 +106,7 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   if (changed) {
     if (!DataSource()) saved_ = chosen;
     if (!leaving_) UpdateDataRecord();
-  } else if (accept && !not_listed_.empty()) {
+  } else if (accept && text_state_ == ltRefused) {
     if (!leaving_) RefuseInput(*this, WhyMisfit());  // else Exit tells
   } else {
     Restore();
@@ -117,7 +117,7 @@ void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   } else {
     ReturnToPlace();
   }
-  if ((!leaving_ || !DataSource()) && not_listed_.empty()) SetModified(false);
+  if ((!leaving_ || !DataSource()) && text_state_ != ltRefused) SetModified(false);
   if (Focused()) SelectAll();
   OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
 }
@@ -126,7 +126,7 @@ void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::
   if (in_dialog_) return;
   const TBusy busy(this);
   const TMeanwhile in_dialog(in_dialog_, true);
-  const bool by_typing = typed_ && auto_drop_down_;
+  const bool by_typing = IsTyped() && auto_drop_down_;
   RememberPlace();
   list_.LocateLookupRecord();
   ShowInOrder();

@@ -99,52 +99,52 @@ std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
 // The record of that name, or where it may be unfinished, the first one that begins so.
 bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord& record) {
   if (text.empty() || (!search_options_.Has(ssoEnabled) && !OnPerformCustomSearch)) return false;
+  const std::string name = DisplayFieldName();
+  // A better one may stand behind the first that was found, unless the names are in order.
+  const auto take_better = [&] {
+    if (OnPerformCustomSearch || IsInOrderOf(name)) return;
+    if (SearchLookupTable(text, name, mtExactMatch, false)) record = list_.ActiveRecord();
+  };
   if (SameText(text, saved_.Display)) {  // others may have the same name
     record = saved_;
     list_.SetChosen(record);
     list_.LocateLookupRecord();
-    return true;
-  }
-  const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
-  const std::string name = DisplayFieldName();
-  if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
-  record = list_.ActiveRecord();
-  // "Star" means Star, also where Starlight stands before it. In the order of the names Star is the first anyway.
-  if (unfinished && !OnPerformCustomSearch && !SameText(record.Display, text) && !IsInOrderOf(name) &&
-      SearchLookupTable(text, name, mtExactMatch, false))
+  } else {
+    const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
+    if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
     record = list_.ActiveRecord();
+    if (unfinished && !SameText(record.Display, text)) take_better();  // "Star" is Star, not Starlight before it
+  }
+  if (record.Display == text || !SameText(record.Display, text)) return true;
+  const TMeanwhile as_written(search_options_, TwwSeqSearchOptions{ssoEnabled, ssoCaseSensitive});
+  take_better();  // "Pole bending" is not Pole Bending where the list has both
   return true;
 }
 
 void TwwDBCustomLookupCombo::SearchTypedText() {
   search_timer_.SetEnabled(false);
-  if (!typed_ || std::exchange(searched_, true)) return;
+  if (text_state_ != ltTyped) return;
+  text_state_ = ltUnknown;
   const TField* display = list_.DisplayField();
   const bool limited = display && display->Size() > 0;  // the table has kept no more of it
   const std::string text(
       Trim(Text()).substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos));
   if (text.empty()) ShowAllRecords();
   TwwLookupRecord record;
-  found_ = FindTyped(text, record);
-  const std::string name = DisplayFieldName();
-  const bool in_other_letters = found_ && record.Display != text && SameText(record.Display, text);
-  if (in_other_letters && !OnPerformCustomSearch && !IsInOrderOf(name)) {
-    // "Pole bending" is not Pole Bending where the list has both.
-    const TMeanwhile as_written(search_options_, TwwSeqSearchOptions{ssoEnabled, ssoCaseSensitive});
-    if (SearchLookupTable(text, name, mtExactMatch, false)) record = list_.ActiveRecord();
-  }
-  const bool completes = found_ && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
+  bool found = FindTyped(text, record);
+  const bool completes = found && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
   if (completes && record.Display.size() > text.size()) {
     PutText(record.Display);
     SetSelection(static_cast<int>(record.Display.size()), static_cast<int>(text.size()));
   } else if (TakesAnyText() && !SameText(record.Display, text)) {
     record = {{text}, text};  // the list only shows what is near
-    found_ = false;
-  } else if (!found_ && !(text.empty() && MayBeEmpty())) {
+    found = false;
+  } else if (!found && !(text.empty() && MayBeEmpty())) {
     record = saved_;
     // "Star" was found on the way to "Starlihgt", who is nobody.
     if (!IsDroppedDown() && !opening_) ReturnToPlace(), RememberPlace();
   }
+  if (found && text_state_ != ltTyped) text_state_ = ltFound;  // a handler may have typed on
   list_.SetChosen(record);
   list_.TellChosen();
 }
@@ -159,10 +159,9 @@ void TwwDBCustomLookupCombo::Change() {
 
 void TwwDBCustomLookupCombo::TextTyped() {
   RememberPlace();
-  not_listed_.clear();
   const bool stays = IsDroppedDown() && erasing_ && !Text().empty() && !Options().Has(loSearchOnBackspace);
-  searched_ = stays && searched_ && found_ && !TakesAnyText();  // the marked record still begins with what is left
-  typed_ = true;
+  const bool leads = stays && text_state_ == ltFound && !TakesAnyText();  // the marked record begins with what is left
+  text_state_ = leads ? ltFound : ltTyped;
   if (stays) return;
   const bool searches = !Text().empty() && (auto_drop_down_ || show_match_text_);
   if (IsDroppedDown() || (!DataSource() && !searches)) {  // the list and the value follow when the typing pauses
@@ -178,7 +177,7 @@ void TwwDBCustomLookupCombo::TextTyped() {
 
 void TwwDBCustomLookupCombo::ForgetTyping() {
   search_timer_.SetEnabled(false);
-  typed_ = searched_ = false;
+  text_state_ = ltChosen;
 }
 
 // True: there is a choice now. A record on which the table only happened to stand is none.
@@ -204,10 +203,10 @@ bool TwwDBCustomLookupCombo::AskNotInList(const std::string& text) {
 // What was typed becomes the record that it names. A text that names none stays, without a value. False: the program
 // has refused it, and the record before is back.
 bool TwwDBCustomLookupCombo::TakeTyped() {
-  if (!typed_) return true;
+  if (!IsTyped()) return true;
   SearchTypedText();
   const std::string text = Text();
-  const bool known = text.empty() ? MayBeEmpty() : found_ || (TakesAnyText() && !OnNotInList);
+  const bool known = text.empty() ? MayBeEmpty() : text_state_ == ltFound || (TakesAnyText() && !OnNotInList);
   ForgetTyping();
   ShowAllRecords();
   if (known || (!text.empty() && OnNotInList && AskNotInList(text))) {
@@ -216,20 +215,18 @@ bool TwwDBCustomLookupCombo::TakeTyped() {
     Restore();
     return text.empty();
   } else {
-    not_listed_ = text;
+    text_state_ = ltRefused;
   }
   return true;
 }
 
-std::string TwwDBCustomLookupCombo::WhyMisfit() const { return not_listed_.empty() ? "" : WhyNotListed(not_listed_); }
+std::string TwwDBCustomLookupCombo::WhyMisfit() const { return NotListed().empty() ? "" : WhyNotListed(Text()); }
 
 // --- Keys ---------------------------------------------------------------------------------------------------
 
 bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
   if (key == VK_TAB) CloseUp(true);
-  // A button that is pressed by a key takes no focus, and reads a combo without a field at once.
-  const bool presses = key == VK_RETURN || (shift.Has(ssAlt) && key >= 'A' && key <= 'Z');
-  if (presses && !DataSource()) SearchTypedText();
+  if (MayPressButton(key, shift) && !DataSource()) SearchTypedText();
   return Is(csDestroying) || inherited::ChildKey(key, shift);
 }
 
@@ -245,7 +242,8 @@ void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
     return;
   }
   // Enter takes the marked row in place of a refused text, which stays when the list is only looked at.
-  if (key == VK_RETURN && IsDroppedDown() && !typed_ && !GetLookupValue().empty()) not_listed_.clear();
+  const bool takes_marked = key == VK_RETURN && IsDroppedDown() && !GetLookupValue().empty();
+  if (takes_marked && text_state_ == ltRefused) text_state_ = ltChosen;
   inherited::KeyDown(key, shift);
   if (erasing_ && key && list_only && !IsDroppedDown()) {
     key = 0;

@@ -133,29 +133,38 @@ void TwwMonthCalendar::FontChanged() {
 
 // --- Limits and value ---------------------------------------------------------------------------------------
 
+void TDateLimits::CheckMax(TDateTime day) const {
+  if (Max && DateOf(day) > DateOf(Max)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(Max)));
+}
+
+void TDateLimits::CheckMin(TDateTime day) const {
+  if (Min && DateOf(day) < DateOf(Min)) throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(Min)));
+}
+
+void TDateLimits::SetMax(TDateTime day) {
+  if (day) CheckMin(day);
+  Max = day;
+}
+
+void TDateLimits::SetMin(TDateTime day) {
+  if (day) CheckMax(day);
+  Min = day;
+}
+
 void TwwMonthCalendar::SetMaxDate(TDateTime day) {
-  if (day && min_ && DateOf(day) < DateOf(min_))
-    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
-  max_ = day;
-  SetRange(min_, max_);
+  limits_.SetMax(day);
+  SetRange(limits_.Min, limits_.Max);
 }
 
 void TwwMonthCalendar::SetMinDate(TDateTime day) {
-  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
-  min_ = day;
-  SetRange(min_, max_);
-}
-
-void TwwMonthCalendar::CheckLimits(TDateTime day) const {
-  if (max_ && DateOf(day) > DateOf(max_)) throw EDateTimeError(Format("Date exceeds maximum of %s", DateToStr(max_)));
-  if (min_ && DateOf(day) < DateOf(min_))
-    throw EDateTimeError(Format("Date is less than minimum of %s", DateToStr(min_)));
+  limits_.SetMin(day);
+  SetRange(limits_.Min, limits_.Max);
 }
 
 TDateTime TwwMonthCalendar::Clamped(TDateTime value) const {
-  if (max_ && DateOf(value) > DateOf(max_)) return max_;
-  if (min_ && DateOf(value) < DateOf(min_)) return min_;
-  if (!min_ && DateOf(value) < 0) return EncodeDate(1899, 12, 31);
+  if (limits_.Max && DateOf(value) > DateOf(limits_.Max)) return limits_.Max;
+  if (limits_.Min && DateOf(value) < DateOf(limits_.Min)) return limits_.Min;
+  if (!limits_.Min && DateOf(value) < 0) return EncodeDate(1899, 12, 31);
   return value;
 }
 
@@ -169,7 +178,7 @@ void TwwMonthCalendar::SetCurrentDate(TDateTime value) {
 void TwwMonthCalendar::SetDate(TDateTime day) {
   if (DateOf(day) == DateOf(value_)) return;
   const TDateTime value = JoinDateTime(day, value_);
-  CheckLimits(value);
+  limits_.Check(value);
   SetCurrentDate(value);
 }
 
@@ -178,12 +187,12 @@ void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(JoinDateTime(val
 bool TwwMonthCalendar::SetSelectionRange(TDateTime a, TDateTime b) { return SetSelRange(b, a); }
 
 void TwwMonthCalendar::SetSelStart(TDateTime day) {
-  CheckLimits(day);
+  limits_.Check(day);
   SetSelectionRange(GetSelEnd(), day);
 }
 
 void TwwMonthCalendar::SetSelEnd(TDateTime day) {
-  CheckLimits(day);
+  limits_.Check(day);
   SetSelectionRange(day, GetSelStart());
 }
 
@@ -333,16 +342,17 @@ void TwwMonthCalendar::ChooseYear(int year, int shown) {
 
 // Until the answer is a year within the limits, or none.
 void TwwMonthCalendar::AskYear(int shown) {
+  const TDateTime min = limits_.Min, max = limits_.Max;
   const int month = DecodeDate(value_).Month;
   auto fits = [&](int year) { return year >= FirstYear && year <= LastYear && InLimits(InMonth(year, month)); };
-  const int lowest = !min_ ? 0 : DecodeDate(min_).Year + !fits(DecodeDate(min_).Year);
-  const int highest = !max_ ? 0 : DecodeDate(max_).Year - !fits(DecodeDate(max_).Year);
-  std::string caption = GlobalIntl().MonthCalendar().EnterYearPrompt, prompt = min_ && max_ ? "" : "Enter New Year:";
-  if (min_ && max_)
+  const int lowest = !min ? 0 : DecodeDate(min).Year + !fits(DecodeDate(min).Year);
+  const int highest = !max ? 0 : DecodeDate(max).Year - !fits(DecodeDate(max).Year);
+  std::string caption = GlobalIntl().MonthCalendar().EnterYearPrompt, prompt = min && max ? "" : "Enter New Year:";
+  if (min && max)
     caption += Format(" (%d-%d)", lowest, highest);
-  else if (min_)
+  else if (min)
     caption += Format(" (>=%d)", lowest);
-  else if (max_)
+  else if (max)
     caption += Format(" (<=%d)", highest);
   else
     prompt = " ";
@@ -350,12 +360,12 @@ void TwwMonthCalendar::AskYear(int shown) {
   std::string answer = IntToStr(shown);
   for (;;) {
     const int year = StrToIntDef(answer, shown);
-    if (max_ && year > highest) answer = IntToStr(highest);
-    if (min_ && year < lowest) answer = IntToStr(lowest);
+    if (max && year > highest) answer = IntToStr(highest);
+    if (min && year < lowest) answer = IntToStr(lowest);
     if (!InputQuery(caption, prompt, answer)) return;
     if (fits(StrToIntDef(answer, 0))) return ChooseYear(StrToIntDef(answer, 0), shown);
     Beep();
-    if (min_ || max_) prompt = "Enter New Year:";
+    if (min || max) prompt = "Enter New Year:";
   }
 }
 

@@ -9,6 +9,18 @@ struct EDateTimeError : Exception {
   using Exception::Exception;
 };
 
+// The first and the last day that one may choose; 0: no limit. What lies outside raises EDateTimeError.
+struct TDateLimits {
+  TDateTime Min = 0, Max = 0;
+  void SetMin(TDateTime day);
+  void SetMax(TDateTime day);
+  void Check(TDateTime day) const { CheckMax(day), CheckMin(day); }
+
+ private:
+  void CheckMin(TDateTime day) const;
+  void CheckMax(TDateTime day) const;
+};
+
 // The colours of a calendar, or of the one that a date picker opens.
 class TwwDateTimeColors : public TPersistent {
   CLASS_OF(TwwDateTimeColors, TPersistent)
@@ -94,9 +106,9 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   void SetCurrentDate(TDateTime value);  // moved to the nearest limit instead
 
   // Setting a limit does not move the date; it raises when it lies beyond the other one.
-  TDateTime MinDate() const { return min_; }
+  TDateTime MinDate() const { return limits_.Min; }
   void SetMinDate(TDateTime day);
-  TDateTime MaxDate() const { return max_; }
+  TDateTime MaxDate() const { return limits_.Max; }
   void SetMaxDate(TDateTime day);
 
   TwwMonthOptions Options() const { return options_; }
@@ -144,7 +156,6 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
  private:
   friend class TwwDateTimeColors;
   void ApplyColors();
-  void CheckLimits(TDateTime day) const;
   TDateTime Clamped(TDateTime day) const;
   void MoveTo(TDateTime day);  // by the user: at most to a limit, with a beep
   void StepMonth(int months);
@@ -157,7 +168,8 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   TDateTime InMonth(int year, int month) const;  // the present day there, or that month's last one
   TPoint MenuPoint(TCalendarPart part, TPoint at, int step) const;
 
-  TDateTime value_, min_ = 0, max_ = 0;
+  TDateTime value_;
+  TDateLimits limits_;
   TwwDateTimeColors colors_{this};
   TwwPopupYearOptions year_options_;
   TwwMonthOptions options_{mdoDayState};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/edit/typing.h"
 #include "controls/services/component_places.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -385,14 +386,10 @@ TwwRadioGroup::TwwRadioGroup(TComponent* owner) : TwwCustomRadioGroup(owner) {
   values_.OnChange = {this, &TwwRadioGroup::DataChange};
   link_.OnDataChange = {this, &TwwRadioGroup::DataChange};
   link_.OnUpdateData = {this, &TwwRadioGroup::UpdateData};
-  link_.OnFocusControl = {this, &TwwRadioGroup::FocusControl};
+  FocusWhenAsked(link_, *this);
 }
 
 TwwRadioGroup::~TwwRadioGroup() { values_.OnChange = nullptr; }
-
-void TwwRadioGroup::FocusControl(TObject*) {
-  if (CanFocus()) SetFocus();
-}
 
 std::string TwwRadioGroup::GetButtonValue(int index) const {
   auto& self = const_cast<TwwRadioGroup&>(*this);

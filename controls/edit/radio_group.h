@@ -239,7 +239,6 @@ class TwwRadioGroup : public TwwCustomRadioGroup {
   int FindValue(const std::string& value) const;
   void DataChange(TObject*);
   void UpdateData(TObject*);
-  void FocusControl(TObject*);
   TStringList values_;
   std::string field_value_;
   TFieldDataLink link_{this};

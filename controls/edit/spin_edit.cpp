@@ -237,7 +237,7 @@ bool TwwDBSpinEdit::StepDatePart(int direction) {
 bool TwwDBSpinEdit::IsValidChar(char character) const {
   const bool control = static_cast<unsigned char>(character) < ' ';
   if (!editor_enabled_) return control && character != VK_BACK;
-  if (control || IsDateOrTime() || character == 127) return true;
+  if (control || IsDateOrTime() || character == BackByWord) return true;
   return IsNumberCharacter(character);
 }
 
@@ -281,7 +281,7 @@ void TwwDBSpinEdit::KeyDown(int& key, TShiftState shift) {
 }
 
 bool TwwDBSpinEdit::ChildKey(int key, TShiftState shift) {
-  if (key == VK_RETURN) ApplyLimits();  // the default button need not take the focus
+  if (MayPressButton(key, shift)) EndTyping();
   return inherited::ChildKey(key, shift);
 }
 
@@ -302,9 +302,4 @@ void TwwDBSpinEdit::ApplyLimits() {
   if (Field() || ReadOnly() || Text().empty() || limited == value) return;
   ReplaceText(TextOf(limited));
   SetModifiedFlag(true);
-}
-
-void TwwDBSpinEdit::Exit() {
-  ApplyLimits();
-  inherited::Exit();
 }

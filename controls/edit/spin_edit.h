@@ -1,6 +1,5 @@
 #pragma once
 
-#include "controls/edit/combo_button.h"
 #include "controls/edit/db_edit.h"
 #include "platform/ui/timer.h"
 
@@ -74,6 +73,7 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
   void SetLimitReason(const std::string& reason) { limit_reason_ = reason; }
   bool EditorEnabled() const { return editor_enabled_; }  // false: only steps change the value
   void SetEditorEnabled(bool value) { editor_enabled_ = value; }
+  void EndTyping() override { ApplyLimits(); }
   std::string WhyMisfit() const override;
   bool LimitEditRect() const { return limit_edit_rect_; }  // stored; the text never runs under the buttons anyway
   void SetLimitEditRect(bool value) { limit_edit_rect_ = value; }
@@ -92,7 +92,6 @@ class TwwDBSpinEdit : public TwwDBCustomEdit {
 
  protected:
   bool IsNumber() const override { return Field() ? inherited::IsNumber() : !IsDateOrTime(); }
-  void Exit() override;
   void DoCut() override;
   void DoPaste() override;
   bool ChildKey(int key, TShiftState shift) override;

@@ -129,6 +129,17 @@ TEST_F(SpinEdit, WithoutAFieldItLimitsWhenItIsLeft) {
     EXPECT_EQ(edit.Text(), left);
     EXPECT_EQ(edit.Modified(), true);
   }
+  double read = 0;
+  button.SetCaption("&Ok");
+  button.SetDefault(true);
+  button.OnClick = [&](TObject*) { read = edit.Value(); };
+  for (const bool by_enter : {true, false}) {
+    edit.SetFocus();
+    edit.SelectAll();
+    TypeText("120");
+    by_enter ? TypeKey(VK_RETURN) : TypeKey('O', {ssAlt});
+    EXPECT_EQ(std::exchange(read, 0), 99) << "a button that is pressed by key takes no focus";
+  }
 }
 
 TEST_F(SpinEdit, AFieldGetsNoNumberOutsideOfTheLimits) {

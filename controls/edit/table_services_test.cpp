@@ -290,6 +290,11 @@ TEST_F(TableServices, ATablesOwnPictureMaskHolds) {
   edit.SetDataField("Horse");
   edit.Picture().SetPictureMask("&*?");
   EXPECT_EQ(edit.Picture().PictureMask(), "&*?");
+  const std::string name = edit.DataField();
+  horses.PictureMasks().SetText(name + "\t##\tT\tF");
+  edit.Picture().SetPictureMask("&&");
+  edit.Picture().SetAutoFill(false);
+  EXPECT_EQ(horses.PictureMasks()[0], name + "\t&&\tF\tF") << "each setting stays when the other one changes";
 }
 
 }  // namespace

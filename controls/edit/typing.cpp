@@ -16,3 +16,9 @@ bool BeginTyping(TFieldDataLink& link) {
   if (CanTypeInto(link)) link.TDataLink::Edit();
   return TakesTypingNow(link);
 }
+
+void FocusWhenAsked(TFieldDataLink& link, TWinControl& control) {
+  link.OnFocusControl = [&control](TObject*) {
+    if (control.CanFocus()) control.SetFocus();
+  };
+}
