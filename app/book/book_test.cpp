@@ -794,7 +794,7 @@ TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   EXPECT_EQ(losses,
             "Nothing in \"Users, Horses\" could be read any more, so it begins anew.\r\n"
             "Some names were lost. Others stand in their place, such as \"Horse 1\", \"Rider 1\" or \"Unknown Rider\". "
-            "Please give them their names again.\r\nThe files as they were before are kept in\r\n" +
+            "Please give them their names again.\r\nThe files from before are kept in\r\n" +
                 folder.Native + "\r\nHorses.DAT.damaged, Horses.IDX.damaged");
   GoTo("Rider 1");
   EXPECT_FALSE(book->HasPassword() || book->UserTableWantPassword->AsBoolean());

@@ -5,6 +5,9 @@
 #include "app/app_testing.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
+#include "platform/core/format.h"
+#include "platform/core/resources.h"
+#include "platform/graphics/text.h"
 
 namespace {
 
@@ -106,6 +109,19 @@ TEST(MessageBox, GrowsWithItsText) {
     Click(*box.OkBtn);
   });
   Tell(text);
+}
+
+// "in" alone on a line, above the folder, reads like a mistake.
+TEST(MessageBox, TheLineAboveAFolderIsOne) {
+  AnswerModal([](TCustomForm& form) {
+    TfcLabel& label = *static_cast<TMsgForm&>(form).MsgLabel;
+    const std::string line = label.Caption().substr(0, label.Caption().find_first_of("\r\n"));
+    EXPECT_EQ(CalcText(label.Font(), line, label.Width(), {tfWordBreak, tfNoPrefix}).Height,
+              CalcText(label.Font(), "x", label.Width(), {tfWordBreak, tfNoPrefix}).Height)
+        << line;
+    PressCloseBox(form);
+  });
+  Tell(Format(LoadStr(txFilesKept), "/home/anna/.local/share/paddora/Data/", "Shows~1.DBK"));
 }
 
 }  // namespace
