@@ -99,11 +99,14 @@ endfunction()
 
 # The code of tests is much and runs once: compiling it takes longer than an optimizer could save. What it does
 # with memory is watched like all else, its arithmetic is not.
+# Eight sources are compiled as one, which takes a quarter of the time. The rooms' own are not: a function of one source
+# could take the calls of another.
 function(test_code target room)
   get_target_property(needs ${room} room_tests_need)
   add_library(${target} OBJECT ${ARGN})
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON)
   target_link_libraries(${target} PUBLIC GTest::gmock PRIVATE ${needs})
-  target_compile_options(${target} PRIVATE -O0 -fno-sanitize=undefined)
+  target_compile_options(${target} PRIVATE -O0 -fno-sanitize=undefined -Wno-subobject-linkage)
   precompile(${target} test ${COMMON_HEADERS} <filesystem> <fstream> <random> <gmock/gmock.h> <gtest/gtest.h>)
 endfunction()
 

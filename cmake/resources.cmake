@@ -56,6 +56,5 @@ ${table}  };
 
 }  // namespace
 ")
-# In an object of its own: one that CMake compiles with others would not be made anew when a form changes.
-set_source_files_properties(${generated} PROPERTIES OBJECT_DEPENDS "${files}" SKIP_UNITY_BUILD_INCLUSION ON)
+set_source_files_properties(${generated} PROPERTIES OBJECT_DEPENDS "${files}")
 target_sources(core PRIVATE ${generated})
