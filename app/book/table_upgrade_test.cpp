@@ -425,6 +425,20 @@ TEST_F(TTableUpgradeTest, ARepairMissesOnlyWhatWasThere) {
   EXPECT_TRUE(losses.starts_with("Nothing in \"Journal\" could")) << losses;
 }
 
+// What is left of Results would pass for that of an older version, with nothing in it.
+TEST_F(TTableUpgradeTest, ATableCutOffAmongItsFieldsIsToldAsLost) {
+  MakeUsers(3);
+  MakeResults(3, 2);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Results.DAT";
+  WriteFile(file, ReadFile(file).substr(0, 127 + 3 * 768));
+  const std::string losses = Repaired()->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Nothing in \"Results\" could")) << losses;
+  EXPECT_TRUE(FileExists(file + ".damaged"));
+}
+
 // Nor does a rider come back with her costs where something else was damaged at that time. But the visit of somebody
 // who is there may be what was lost, so its cost stays.
 TEST_F(TTableUpgradeTest, CostsOfADeletedRiderGoAlsoAfterARepair) {

@@ -164,9 +164,10 @@ std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes)
   };
   const auto fits = [&](std::size_t fields) {
     const std::int64_t size = file.GetSize() - StartOfRecords(fields), count = size / sizes[fields];
-    if (size <= 0) return size == 0;
+    const bool has_header = HasFields(file.GetHeader(), fields, sizes[fields]);
+    if (size <= 0) return size == 0 && (has_header || fields + 1 == sizes.size());  // else it was cut off there
     // One sign may be an accident, two are none.
-    int signs = HasFields(file.GetHeader(), fields, sizes[fields]) + (size % sizes[fields] == 0);
+    int signs = has_header + (size % sizes[fields] == 0);
     for (std::int64_t number = 1; number <= count && signs < 2; ++number) signs += names_itself(fields, number);
     return signs > 1;
   };
