@@ -145,8 +145,10 @@ function(add_room_tests)
     foreach(part RANGE 1 ${parts})
       math(EXPR index "${part} - 1")
       add_test(NAME ${name}_${part} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-      set_tests_properties(${name}_${part} PROPERTIES ENVIRONMENT
-        "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
+      # The last one: else the leak check may take a library's memory of a thread for another one's, and fail of that.
+      set(environment QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8 GTEST_TOTAL_SHARDS=${parts} GTEST_SHARD_INDEX=${index}
+                      ASAN_OPTIONS=intercept_tls_get_addr=0)
+      set_tests_properties(${name}_${part} PROPERTIES ENVIRONMENT "${environment}")
     endforeach()
   endforeach()
 endfunction()
