@@ -20,6 +20,7 @@ void THoverMenus::Add(TmeFocusImage& button, TCoolWindowPopup& menu) {
 
 void THoverMenus::DropDown(TmeFocusImage& button) {
   menus_.at(&button)->PopupAtControl(button, 1, button.Height());
+  under_mouse_ = nullptr;  // a window may have closed under it since it moved
   button.Font().SetColor(button.FontFocused().Color());
 }
 
@@ -29,6 +30,8 @@ void THoverMenus::CloseLeft() {
 }
 
 bool THoverMenus::Observe(const TInput& input) {
-  if (input.Kind == ikMouseMove && std::exchange(under_mouse_, input.Target) != input.Target) CloseLeft();
+  if (input.Kind != ikMouseMove) return false;
+  const TWinControl* before = std::exchange(under_mouse_, input.Target);
+  if (before && before != input.Target) CloseLeft();
   return false;
 }

@@ -89,6 +89,18 @@ TEST_F(BookMenus, GoFromButtonToButtonWithTheMouse) {
   for (const TCoolWindowPopup* menu : Menus()) EXPECT_FALSE(menu->Shown());
 }
 
+TEST_F(BookMenus, StayUnderATremblingMouseWhenAKeyOpensThem) {
+  MoveMouse(Find(*MainForm, "UtilityBtn"));
+  MoveMouse(MainForm->UtilityDropDown->ClientToScreen({20, 100}));
+  PressKey(VK_ESCAPE);
+  ASSERT_FALSE(MainForm->UtilityDropDown->Shown());
+  PressKey('U', {ssAlt});
+  MoveMouse(CursorPos() + TPoint{1, 0});
+  EXPECT_TRUE(MainForm->UserDropDown->Shown()) << "where the other menu had been";
+  MoveMouse({600, 10});
+  EXPECT_FALSE(MainForm->UserDropDown->Shown());
+}
+
 // The program puts the mouse on the first rider: the second press of a double click comes there.
 TEST_F(BookMenus, ADoubleClickOpensNobodysBook) {
   for (const auto& [after, rider] : {std::pair{150, ""}, {1000, "Anna"}}) {

@@ -367,7 +367,7 @@ TEST_F(ShowEditor, AsksForAShow) {
     EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup");
     TTestClock clock;
     for (const auto& [typed, show] :
-         {std::pair{"a", "Autumn Cup"}, {"spring", "Spring Fair"}, {"u", "Spring Fair"}, {"SU", "Summer Cup"}}) {
+         {std::pair{"a", "Autumn Cup"}, {"spring", "Spring Fair"}, {"u", "Spring Fair"}, {"SZ\bU", "Summer Cup"}}) {
       clock.Advance(2 * TMetrics::SearchPause);
       TypeText(typed);
       EXPECT_EQ(DataModule1->ShowTableShow->AsString(), show) << typed;

@@ -69,6 +69,7 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
+  if (key == VK_BACK) typed_.TakeBack();
   if (static_cast<unsigned char>(key) < ' ') return;
   typed_.SetText(typed_.Text() + key);
   DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey});

@@ -98,16 +98,20 @@ TEST_F(Summaries, HaveRoomForTheMoneyOfEveryCountry) {
 }
 
 TEST_F(Summaries, ShowALongNameInFullUnderTheMouse) {
-  const std::string name = "Working Hunter Over Fences 3ft";
-  Visit(4, 12, {{{"ClassNum", Insert(*DataModule1->ClassTable, {{"Class", name}})}, {"PrizeMoney", 20}}});
-  AnswerModal([&](TCustomForm& form) {
-    Settle();
-    TwwDBGrid& grid = *dynamic_cast<TSummaryForm&>(form).Grid;
-    MoveMouse(grid.ClientToScreen(grid.CellRect(1, 0).TopLeft()) + TPoint{5, 5});
-    EXPECT_EQ(ShownHint(), name);
-    form.Close();
-  });
-  TCalcMoneyForm::ShowMoneySummary();
+  const std::string name = "WORKING HUNTER OVER FENCES 3FT";
+  const int hunter = Insert(*DataModule1->ClassTable, {{"Class", name}});
+  Visit(4, 12, {{{"ClassNum", hunter}, {"ClassPoints", 3}, {"PrizeMoney", 20}, {"ClassFee", 10}}});
+  for (const auto open : {TCalcPointsForm::ShowPointsSummary, TCalcMoneyForm::ShowMoneySummary,
+                          TCalcClassFeesForm::ShowClassFeesSummary}) {
+    AnswerModal([&](TCustomForm& form) {
+      Settle();
+      TwwDBGrid& grid = *dynamic_cast<TSummaryForm&>(form).Grid;
+      MoveMouse(grid.ClientToScreen(grid.CellRect(1, 0).TopLeft()) + TPoint{5, 5});
+      EXPECT_EQ(ShownHint(), name) << form.ClassName();
+      form.Close();
+    });
+    open();
+  }
 }
 
 TEST_F(Summaries, SayThatThereIsNothing) {
