@@ -228,7 +228,7 @@ TEST_F(TBookTest, OpensWithoutAChangeJournalThatCannotBeRead) {
     header.State = TJournalFile::UnderWay;
     TJournalFile::TSections sections(journal, header.Next, 0);
     const auto name = [&](std::size_t number, const std::string& file) {
-      constexpr int begin = 2 * BeginningSize;
+      constexpr int begin = 2 * TJournalFile::BeginningSize;
       file.copy(reinterpret_cast<char*>(sections.Add(TJournalFile::File, number, 0, file.size(), begin + file.size()) +
                                         begin),
                 file.size());

@@ -19,6 +19,7 @@ using enum TJournalFile::TSectionFlags;
 
 namespace {
 
+constexpr int BeginningSize = TJournalFile::BeginningSize;
 constexpr int TimeAt = 27;  // of the last write, in ".DAT"
 constexpr int MaxItemData = 1 << 18;
 constexpr std::size_t CopySize = 1 << 20;    // of new contents, at once

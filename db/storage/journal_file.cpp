@@ -35,7 +35,7 @@ constexpr std::size_t SectionSize = 1 << 20;  // old contents begin a new sectio
 
 constexpr std::uint64_t MaxSection = 16 << 20;  // more: it is none
 constexpr std::size_t WindowSize = 1 << 16;     // for reading
-constexpr std::int64_t FileStep = 1 << 18;      // a flush is faster when the file need not grow
+constexpr std::int64_t GrowStep = 1 << 18;      // a flush is faster when the file need not grow
 constexpr std::uint32_t MaxFileName = 255;
 
 }  // namespace
@@ -162,7 +162,7 @@ std::uint64_t TJournalFile::ForEachItem(TPlace place, bool one_change, const std
 
 std::int64_t TJournalFile::Grow(std::int64_t used) {
   if (file_.GetSize() <= used) {
-    const std::vector<std::uint8_t> zeros(static_cast<std::size_t>(FileStep - used % FileStep));
+    const std::vector<std::uint8_t> zeros(static_cast<std::size_t>(GrowStep - used % GrowStep));
     file_.Write(used, zeros.data(), static_cast<int>(zeros.size()));
   }
   return file_.GetSize();

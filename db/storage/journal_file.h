@@ -20,15 +20,13 @@
 //   sections.Finish();
 //
 // Where nothing else is said, what the system refuses is raised.
-
-// By its first bytes a file shows that it is the one that was changed: in the three headers they have the change
-// counter, and in ".DAT" the time of the last write.
-constexpr int BeginningSize = 40;
-
 class TJournalFile {
  public:
   static constexpr std::int64_t FirstSection = 4096;
 
+  // By its first bytes a file shows that it is the one that was changed: in the three headers they have the change
+  // counter, and in ".DAT" the time of the last write.
+  static constexpr int BeginningSize = 40;
   using TBeginning = std::array<std::uint8_t, BeginningSize>;
 
   enum TState : std::uint32_t { Over, UnderWay };

@@ -26,6 +26,7 @@ namespace {
 using TPlace = TJournalFile::TPlace;
 using TItem = TJournalFile::TItem;
 using TBeginning = TJournalFile::TBeginning;
+constexpr int BeginningSize = TJournalFile::BeginningSize;
 
 bool IsOfTable(const std::string& name) {
   const std::size_t dot = std::min(name.rfind('.'), name.size());

@@ -7,9 +7,9 @@
 namespace {
 
 constexpr int GroupSize = 16 << 10;  // a read of so much costs little more than one of a single record
-constexpr int MostRecordsRead = 256 << 10;
-constexpr int MostRecordsWritten = 1 << 20;
-constexpr int LeastGrowth = 4;
+constexpr int MostReadSize = 256 << 10;
+constexpr int MostWriteSize = 1 << 20;
+constexpr int GrowStep = 4;
 
 // Records that come one after the other are rarely asked for again soon. They take no more of the cache than this,
 // which the processor's own cache can hold.
@@ -52,7 +52,7 @@ void TDataFile::TrimCache() {
 int TDataFile::MakeRoom(int count, int most) {
   if (records_.HasRoom(count, most)) return most;
   if (!table_.KeepsChanges() && WriteRecords(false) && records_.HasRoom(count, most)) return most;
-  if (!records_.HasRoom(count)) records_.Grow(std::max(count, LeastGrowth));
+  if (!records_.HasRoom(count)) records_.Grow(std::max(count, GrowStep));
   return records_.GetCapacity();
 }
 
@@ -67,7 +67,7 @@ void TDataFile::ReadWithNeighbours(TStorageCursor& cursor, std::int32_t number, 
   const int group = GroupOf(number), in_group = 1 << group_shift_, bytes = records_.GetEntrySize();
   const bool backward = ahead == raCursorBackward, goes_on = ahead != raNone && group == next_ahead_;
   const int usual = std::max(1, GroupSize / bytes);
-  ahead_groups_ = goes_on ? std::min(ahead_groups_ * 4, std::max(1, MostRecordsRead / bytes)) : usual;
+  ahead_groups_ = goes_on ? std::min(ahead_groups_ * 4, std::max(1, MostReadSize / bytes)) : usual;
 
   int first = group, count = 1;
   if (goes_on) {
@@ -142,7 +142,7 @@ bool TDataFile::WriteRecords(bool held_too) {
       changed.push_back(Pin(*group, FirstIn(group->GetNumber()) + std::countr_zero(left)));
   const auto size = static_cast<std::size_t>(cached_size_);
   WriteNeighbours(
-      changed, size, MostRecordsWritten, buffer_,
+      changed, size, MostWriteSize, buffer_,
       [&](const TRecord& record, std::uint8_t* bytes) {
         std::memcpy(bytes, record.Data(), size);
         if (header_.Encrypted) ScrambleData(bytes, size);

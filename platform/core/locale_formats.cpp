@@ -198,7 +198,7 @@ void ReadDates(const std::string& id, TLocale& locale) {
 // --- Names of locales --------------------------------------------------------------------------------------
 
 // Dates that nobody misreads, and no money sign of another country.
-TLocale Unmistakable() {
+TLocale Neutral() {
   TLocale locale;
   locale.CurrencyString = "";
   locale.MoneyFormat = "1";
@@ -230,7 +230,7 @@ std::string Setting(const char* category) {
 TLocale LocaleOf(std::string_view name) {
   name = name.substr(0, name.find_first_of(".@"));
   if (name.empty() || name == "C" || name == "POSIX") return {};
-  TLocale locale = Unmistakable();
+  TLocale locale = Neutral();
   if (!IsKnown(std::string(name.substr(0, name.find('_'))))) return locale;
   const std::string id = std::string(name) + "@calendar=gregorian;numbers=latn";
   ReadNumbers(id, locale);

@@ -10,7 +10,7 @@
 namespace {
 
 // By type; the last one added stands first.
-std::map<std::string, std::vector<const TResource*>>& ByType() {
+std::map<std::string, std::vector<const TResource*>>& Types() {
   static std::map<std::string, std::vector<const TResource*>> types;
   return types;
 }
@@ -34,14 +34,14 @@ void ReadStrings(std::string_view all, std::map<int, std::string>& strings) {
 
 bool AddResources(std::span<const TResource> resources) {
   for (const TResource& resource : resources) {
-    auto& same = ByType()[LowerCase(resource.Type)];
+    auto& same = Types()[LowerCase(resource.Type)];
     same.insert(same.begin(), &resource);
   }
   strings_read = false;
   return true;
 }
 
-std::span<const TResource* const> ResourcesOfType(std::string_view type) { return ByType()[LowerCase(type)]; }
+std::span<const TResource* const> ResourcesOfType(std::string_view type) { return Types()[LowerCase(type)]; }
 
 std::optional<std::string_view> FindResource(std::string_view type, std::string_view name) {
   for (const TResource* resource : ResourcesOfType(type))
