@@ -108,6 +108,12 @@ int SpreadStart(std::u16string_view text, const TRichLine& line) {
 
 }  // namespace
 
+int TRichFace::Measure(char16_t c) {
+  const int width = TextMeasurer().Advance(Font.Face(), c);
+  if (c < latin_.size()) latin_[c] = width;
+  return width;
+}
+
 int TRichFace::Shaped(std::u16string_view text) {
   auto found = shaped_.find(text);
   if (found == shaped_.end()) found = shaped_.emplace(text, ShapedWidth(Font, text)).first;

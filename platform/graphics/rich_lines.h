@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <span>
@@ -17,14 +18,17 @@ constexpr int PixelOf(int fine) { return (fine + FineSteps / 2) / FineSteps; }
 // A font with all that has been measured in it.
 class TRichFace {
  public:
-  explicit TRichFace(const TFont& font) : Font(font), Metrics(FontMetrics(font)) {}
-  int Advance(char16_t c) const { return TextMeasurer().Advance(Font.Face(), c); }
+  explicit TRichFace(const TFont& font) : Font(font), Metrics(FontMetrics(font)) { latin_.fill(-1); }
+  int Advance(char16_t c) { return c < latin_.size() && latin_[c] >= 0 ? latin_[c] : Measure(c); }
   int Shaped(std::u16string_view text);
 
   const TFont Font;
   const TFontMetrics Metrics;
 
  private:
+  int Measure(char16_t c);
+
+  std::array<int, 256> latin_;  // widths; a long entry is laid out an eighth slower without them
   std::map<std::u16string, int, std::less<>> shaped_;
 };
 
