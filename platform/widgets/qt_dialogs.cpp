@@ -44,6 +44,10 @@ class TThreshold : public QObject {
  public:
   explicit TThreshold(QDialog& dialog) : dialog_(dialog) { qApp->installEventFilter(this); }
 
+  // The toolkit takes the dialog for the active window at once, and not only when the desktop says so. The line for a
+  // file's name has the focus then; without it, the list would write the name that it marks over what is typed.
+  void BeActive() { QApplication::setActiveWindow(&dialog_); }
+
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (!receiver->isWindowType() || dynamic_cast<TWindow::TSystem*>(receiver)) return false;
     switch (event->type()) {
@@ -52,6 +56,8 @@ class TThreshold : public QObject {
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick: return TickCount() - opened_ < TMetrics::DoubleClickTime;
       case QEvent::KeyPress:
+        if (receiver == dialog_.windowHandle() && dialog_.isVisible()) BeActive();
+        [[fallthrough]];
       case QEvent::KeyRelease: return GoesBelow(static_cast<QKeyEvent&>(*event));
       default: return false;
     }
@@ -78,12 +84,13 @@ bool Run(QDialog& dialog) {
   dialog.winId();
   if (TCustomForm* form = Screen().ActiveForm())
     dialog.windowHandle()->setTransientParent(&TWindow::Of(*form)->System());
-  const TThreshold threshold(dialog);
+  TThreshold threshold(dialog);
   const TMeanwhile asked(DesktopDialog, static_cast<QWidget*>(&dialog));
   dialog.show();
   QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, &threshold, [](bool visible) {
     if (!visible) PassKeysOn();
   });
+  threshold.BeActive();
   dialog.activateWindow();  // where no window manager does it
   RunLoop([&] { return !dialog.isVisible() || NobodyToAsk(); });
   if (dialog.isVisible()) dialog.reject();

@@ -109,7 +109,7 @@ TEST_F(FileDialogs, WhatIsTypedAfterEnterIsNoPartOfTheName) {
 
 // They also come before the desktop has given the dialog the keys.
 TEST_F(FileDialogs, ATypedNameCountsAndNotWhatTheListHasMarked) {
-  for (const char* name : {"last.jpg", "star.jpg"}) WriteFile(folder + name, "Star");
+  for (const char* name : {"last.jpg", "s", "star.jpg"}) WriteFile(folder + name, "Star");
   for (const std::string& typed : {std::string("star.jpg"), folder + "star.jpg"}) {
     In([&](QFileDialog& dialog) {
       QApplication::setActiveWindow(nullptr);
