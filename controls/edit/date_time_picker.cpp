@@ -377,22 +377,13 @@ void TwwDBCustomDateTimePicker::Enter() {
 }
 
 void TwwDBCustomDateTimePicker::Exit() {
-  const bool fits = ApplyTypedText();
-  if (!fits && IsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the picker
-  const bool modified = Modified();
+  EndEntry();
   try {
-    if (fits) link_.UpdateRecord();
+    if (!LeaveField(*this, link_, [this] { inherited::Exit(); })) return;
   } catch (...) {
-    SetModified(modified);
-    if (CanFocus()) {
-      SetFocus();
-      MarkPart();
-    } else {
-      frame_.SetFocused(false);  // hidden or disabled, it is left all the same
-    }
+    MarkPart();  // one goes on typing there
     throw;
   }
-  inherited::Exit();
   ShowFocused(false);
   SetSelection(0, 0);
   Post(this, [this] {

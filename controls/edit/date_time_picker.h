@@ -214,7 +214,8 @@ class TwwDBCustomDateTimePicker : public TwwFramedEdit<TCustomEdit>, public TwwC
   void SelectSubField(int number);  // the nearest that there is
   void SelectWholeText();
   bool WholeTextSelected() const { return !Text().empty() && SelLength() == static_cast<int>(Text().size()); }
-  bool ApplyTypedText();  // ends what is being typed; false: it is no date, stays as typed, and has told why
+  void EndEntry();                     // what is being typed becomes the value; what is no date stays as typed
+  bool ApplyTypedText();               // the same; false: it is no date, and has told why
   void Show(const TDateEntry& entry);  // in place of the present one
   void TypeCharacter(char typed);
   void MoveAlong(int parts);

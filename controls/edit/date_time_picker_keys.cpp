@@ -37,13 +37,18 @@ void TwwDBCustomDateTimePicker::Show(const TDateEntry& entry) {
   MarkPart();
 }
 
-bool TwwDBCustomDateTimePicker::ApplyTypedText() {
-  if (entry_.Typed.empty()) return true;
+void TwwDBCustomDateTimePicker::EndEntry() {
+  if (entry_.Typed.empty()) return;
   const TDateReading reading = Reading();
-  if (reading.Misfit.empty()) return Show({reading.State, reading.Part}), true;
-  Show({entry_.Before, entry_.Part, entry_.Typed, true});
-  RefuseInput(*this, reading.Misfit);
-  return false;
+  const bool fits = reading.Misfit.empty();
+  Show(fits ? TDateEntry{reading.State, reading.Part} : TDateEntry{entry_.Before, entry_.Part, entry_.Typed, true});
+}
+
+bool TwwDBCustomDateTimePicker::ApplyTypedText() {
+  EndEntry();
+  const std::string misfit = WhyMisfit();
+  if (!misfit.empty()) RefuseInput(*this, misfit);
+  return misfit.empty();
 }
 
 void TwwDBCustomDateTimePicker::TypeCharacter(char typed) {

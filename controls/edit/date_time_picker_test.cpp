@@ -300,6 +300,14 @@ TEST_F(DatePicker, WhatIsNoDateStaysAsItWasTyped) {
   }
 }
 
+TEST_F(DatePicker, AfterARefusedOkOneTypesOn) {
+  Edits("m/d/yyyy", EncodeDate(2004, 6, 15));
+  Type("5/18/202");
+  EXPECT_FALSE(TextsFit(*form));
+  Type("1");
+  EXPECT_EQ(picker.Date(), EncodeDate(2021, 5, 18));
+}
+
 TEST_F(DatePicker, StoresNoOtherDateThanTheTypedOne) {
   const TDateTime day = EncodeDate(2004, 6, 15);
   Bind("Day", day);

@@ -172,16 +172,15 @@ void TwwDBCustomEdit::UpdateData() {
   const std::string misfit = WhyMisfit();
   const bool masked = !Picture().PictureMask().empty();
   const bool passes = !masked || CheckPictureText(TextForMask());
-  const bool judged = masked && (!passes || !misfit.empty());
-  const auto invalid = judged ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent();
-  if (invalid)
+  if (passes && misfit.empty()) {
+    if (!masked && !IsEmptyMaskTemplate()) ValidateEdit();
+  } else if (const auto invalid = masked ? GetOnInvalidValueEvent(field->DataSet()) : TwwInvalidValueEvent()) {
     invalid(field->DataSet(), field);
-  else if (!passes)
+  } else if (!passes) {
     ReportInvalidValue(field);
-  else if (!misfit.empty())
+  } else {
     DatabaseError(misfit);
-  else if (!masked && !IsEmptyMaskTemplate())
-    ValidateEdit();
+  }
   if (Modified() && WhyMisfit().empty()) WriteText(GetFieldText());
 }
 
@@ -206,10 +205,7 @@ std::string TwwDBCustomEdit::WhyMisfit() const {
   }
   const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
   if (!value) return "Only a number fits here.";
-  const std::string mask = GetPicture().MaskInUse();
-  std::string plain = TextForMask();
-  if (!mask.empty() && TwwPictureValidator(mask).Picture(plain, false) != pmrComplete)
-    return GlobalIntl().PictureMisfit;
+  if (!MatchesPicture(TextForMask())) return GlobalIntl().PictureMisfit;
   return field ? WhyNotNumber(*field, *value) : "";
 }
 
@@ -236,17 +232,7 @@ void TwwDBCustomEdit::WriteText(const std::string& text) {
   field.SetText(text);
 }
 
-void TwwDBCustomEdit::UpdateDataRecord() {
-  const bool modified = Modified();
-  try {
-    link_.UpdateRecord();
-  } catch (...) {
-    SelectAll();
-    if (!Focused() && CanFocus()) SetFocus();
-    SetModified(modified);
-    throw;
-  }
-}
+void TwwDBCustomEdit::UpdateDataRecord() { WriteTyped(*this, link_); }
 
 void TwwDBCustomEdit::Reset() {
   SetModified(false);  // what was typed goes
@@ -283,18 +269,7 @@ void TwwDBCustomEdit::DoEnter() {
 }
 
 void TwwDBCustomEdit::Exit() {
-  EndTyping();
-  const std::string misfit = WhyMisfit();
-  if (!misfit.empty()) RefuseInput(*this, misfit);
-  if (!misfit.empty() && IsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the edit
-  try {
-    if (misfit.empty()) UpdateDataRecord();
-    inherited::Exit();
-  } catch (...) {
-    if (!CanFocus()) Frame().SetFocused(false);  // hidden or disabled, it is left all the same
-    throw;
-  }
-  if (invalid_exit_) return;
+  if (!LeaveField(*this, link_, [this] { inherited::Exit(); }) || invalid_exit_) return;
   SetFocusedState(false);
   SetSelection(0, 0);
   const std::string format = Field() ? "" : GetDisplayFormat();

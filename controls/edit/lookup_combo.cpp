@@ -4,7 +4,6 @@
 #include "controls/services/component_places.h"
 #include "controls/services/field_texts.h"
 #include "controls/services/lookup_fields.h"
-#include "controls/services/table_services.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -83,7 +82,7 @@ void TwwDBCustomLookupCombo::SetLookupField(const std::string& names) {
 
 // Or another table, or other fields of it: what was found there holds no more.
 void TwwDBCustomLookupCombo::LookupTableOpened() {
-  if (searching_ || (opening_ && IsTyped()) || Is(csLoading)) return;
+  if (search_.UnderWay() || (opening_ && IsTyped()) || Is(csLoading)) return;
   if (!list_.IsDataSetActive()) return CloseUp(false);
   if (!DataSource()) return LookupRecordChanged();
   saved_ = {};
@@ -192,7 +191,7 @@ void TwwDBCustomLookupCombo::RefreshDisplay() {
 
 // The lookup table has moved, or its records have changed: another name for ours shows at once.
 void TwwDBCustomLookupCombo::LookupRecordChanged() {
-  if (text_state_ != ltChosen || placing_ || writing_ || searching_ || in_dialog_) return;
+  if (text_state_ != ltChosen || placing_ || writing_ || search_.UnderWay() || in_dialog_) return;
   if (IsDroppedDown() || Is(csDestroying)) return;
   if (!list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
   if (navigator_) {
@@ -290,7 +289,7 @@ void TwwDBCustomLookupCombo::Restore() {
 
 void TwwDBCustomLookupCombo::Reset() {
   Restore();
-  ReturnToPlace();
+  search_.ReturnToPlace();
   SelectAll();
 }
 
@@ -304,7 +303,7 @@ void TwwDBCustomLookupCombo::Exit() {
   inherited::Exit();
   if (DataSource()) return;
   saved_ = list_.Chosen();
-  place_.clear();
+  search_.KeepNewPlace();
   SetModified(false);
 }
 

@@ -2,13 +2,11 @@
 
 #include "controls/edit/drop_down_edit.h"
 #include "controls/edit/lookup_list.h"
-#include "controls/services/locate.h"
+#include "controls/edit/lookup_search.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/ui/timer.h"
 #include "platform/widgets/drop_down.h"
 #include "platform/widgets/list_box.h"
-
-class TwwTableServices;
 
 using TwwDBLookupComboStyle = TComboBoxStyle;  // csDropDown or csDropDownList
 
@@ -141,9 +139,11 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
 
-  // Makes the first record active whose field has that text, or begins with it.
+  // Find of lookup_search.h; a descendant may search in another way.
   virtual bool SearchLookupTable(const std::string& value, const std::string& field, TwwLocateMatchType match,
-                                 bool stored_key);
+                                 bool stored_key) {
+    return search_.Find(value, field, match, stored_key);
+  }
   virtual void SearchTypedText();  // marks the record that was typed
   virtual void DoPerformCustomSearch(const std::string& field, const std::string& value, bool stored_key, bool& found) {
     OnPerformCustomSearch(this, LookupTable(), field, value, stored_key, found);
@@ -155,6 +155,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TwwDBLookupList& List() { return list_; }
 
  private:
+  friend class TwwLookupSearch;
   friend class TwwPopupGrid;
 
   // Field and record
@@ -169,6 +170,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void ShowRecord(const TwwLookupRecord& record);
   void PutText(const std::string& text);
   bool Take(const TwwLookupRecord& record);
+  bool TakeAndWrite(const TwwLookupRecord& record);
   void LookupTableOpened();
   void LookupRecordChanged();
 
@@ -183,28 +185,19 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void RefuseText();
   void Restore();
 
-  // Lookup tables with indexes
-  TwwTableServices* IndexedTable() const;
-  bool IsInOrderOf(const std::string& field) const;
-  bool SearchIndex(const std::string& value, const std::string& field, TwwLocateMatchType match);
-  void ShowInOrder();
-  void ShowAllRecords();
-
   // List
   void PrepareTable();
   void GoOn(int key);
   void ListClick();
   void EndDialog(bool accept, bool by_typing);
-  void RememberPlace();
-  void ReturnToPlace();
 
+  TwwLookupSearch search_{*this};
   TwwPopupGrid& list_;
   TTimer& search_timer_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;
   TwwLookupRecord saved_;        // what a refused text and Escape bring back
   TwwLookupRecord opened_with_;  // what was chosen when the list opened
-  TBookmark place_;              // of the lookup table, before the user went through it
   TwwDBLookupComboStyle style_ = csDropDown;
   TLeftRight drop_down_alignment_ = taLeftJustify;
   TwwSeqSearchOptions search_options_{ssoEnabled};
@@ -223,8 +216,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool erasing_ = false;    // the last key was Backspace or Delete: a search completes nothing then
   bool placing_ = false;    // the combo itself changes its text: nobody has typed
   bool writing_ = false;    // it changes the field: what the field says of that is no news
-  bool searching_ = false;  // it moves or orders the lookup table: neither is what that table says
-  bool in_dialog_ = false;  // somebody else chooses there: the same
+  bool in_dialog_ = false;  // somebody else chooses in the lookup table: where that moves is no news yet
   bool leaving_ = false;    // Exit follows, which writes the field and tells what does not fit
   bool opening_ = false, closing_ = false;
 };

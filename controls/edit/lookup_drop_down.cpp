@@ -55,13 +55,13 @@ void TwwDBCustomLookupCombo::DropDown() {
 
 // Its record, its order and its columns. A search of the program's may open it.
 void TwwDBCustomLookupCombo::PrepareTable() {
-  RememberPlace();
+  search_.RememberPlace();
   if (IsTyped())
     SearchTypedText();
   else if (!list_.LocateLookupRecord() && DataSource() && list_.IsDataSetActive())
     LookupTable()->First();
   if (!list_.KeyField()) return;
-  ShowInOrder();
+  search_.ShowInOrder();
   if (!UseTFields() || Selected().Count() == 0) return;
   try {
     ApplySelectedToFields(*LookupTable(), Selected());
@@ -69,57 +69,49 @@ void TwwDBCustomLookupCombo::PrepareTable() {
   }
 }
 
-// Where Escape takes a lookup table back to that people look at besides.
-void TwwDBCustomLookupCombo::RememberPlace() {
-  if (!DataSource() && place_.empty() && list_.IsDataSetActive()) place_ = LookupTable()->Bookmark();
-}
-
-void TwwDBCustomLookupCombo::ReturnToPlace() {
-  const TBookmark place = std::exchange(place_, {});
-  if (place.empty() || !list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
-  if (LookupTable()->BookmarkValid(place)) LookupTable()->GotoBookmark(place);
-}
-
 // --- Closing ------------------------------------------------------------------------------------------------
 
 void TwwDBCustomLookupCombo::CloseUp(bool accept) {
   if (!IsDroppedDown() || closing_) return;
-  TMeanwhile closing(closing_, true);
-  if (accept) SearchTypedText();
+  const TMeanwhile closing(closing_, true);
+  if (accept) SearchTypedText();  // while the list can still mark the record
   if (Capture() == &list_) SetCapture(nullptr);
   drop_down_.Hide();
   SetCaretVisible(IsTextEditable());
   Invalidate();
-  ShowAllRecords();
+  search_.ShowAllRecords();
 
   if (accept && navigator_ && !IsTyped() && list_.IsDataSetActive())
     list_.SetChosen(list_.ActiveRecord());  // what is in view
-  if (accept && !TakeTyped()) return ReturnToPlace();
+  if (accept && !TakeTyped()) return search_.ReturnToPlace();
   const TwwLookupRecord chosen = list_.Chosen();
-  bool changed = accept && chosen != saved_;
+  const bool changed = accept && chosen != saved_ && TakeAndWrite(chosen);
+  const bool refused = accept && text_state_ == ltRefused;
+  if (refused && !leaving_) RefuseInput(*this, WhyMisfit());  // else Exit tells
+  if (!changed && !refused) Restore();
+  if (accept) {
+    search_.KeepNewPlace();
+    list_.LocateLookupRecord();  // it may have been scrolled away
+  } else {
+    search_.ReturnToPlace();
+  }
+  if (Focused()) SelectAll();
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
+}
+
+// False: the field must not change, and nothing has.
+bool TwwDBCustomLookupCombo::TakeAndWrite(const TwwLookupRecord& record) {
   try {
-    changed = changed && Take(chosen);
+    if (!Take(record)) return false;
   } catch (...) {  // somebody else may hold the record
     Restore();
     throw;
   }
-  if (changed) {
-    if (!DataSource()) saved_ = chosen;
-    if (!leaving_) UpdateDataRecord();
-  } else if (accept && text_state_ == ltRefused) {
-    if (!leaving_) RefuseInput(*this, WhyMisfit());  // else Exit tells
-  } else {
-    Restore();
-  }
-  if (accept) {
-    place_.clear();
-    list_.LocateLookupRecord();  // it may have been scrolled away
-  } else {
-    ReturnToPlace();
-  }
-  if ((!leaving_ || !DataSource()) && text_state_ != ltRefused) SetModified(false);
-  if (Focused()) SelectAll();
-  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
+  if (!DataSource()) saved_ = record;
+  if (DataSource() && leaving_) return true;  // Exit writes it
+  UpdateDataRecord();
+  SetModified(false);
+  return true;
 }
 
 void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::string&)>& dialog) {
@@ -127,9 +119,9 @@ void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::
   const TBusy busy(this);
   const TMeanwhile in_dialog(in_dialog_, true);
   const bool by_typing = IsTyped() && auto_drop_down_;
-  RememberPlace();
+  search_.RememberPlace();
   list_.LocateLookupRecord();
-  ShowInOrder();
+  search_.ShowInOrder();
   bool accept = false;
   std::exception_ptr failure;  // of a handler of the dialog, which then ends like a cancelled one
   try {
@@ -142,22 +134,16 @@ void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::
 }
 
 void TwwDBCustomLookupCombo::EndDialog(bool accept, bool by_typing) {
-  ShowAllRecords();
-
+  search_.ShowAllRecords();
   const TwwLookupRecord chosen = list_.ActiveRecord();
-  const bool changed = accept && chosen.Keys != saved_.Keys && Take(chosen);
-  if (accept && !DataSource()) saved_ = chosen;
-  if (changed) {
-    UpdateDataRecord();
-    SetModified(false);
-  } else if (accept || (by_typing && style_ == csDropDownList)) {
-    if (accept && chosen.Keys == saved_.Keys) saved_ = chosen;  // it may have got another name there
-    Restore();
-  }
+  const bool other = chosen.Keys != saved_.Keys;
+  const bool changed = accept && other && TakeAndWrite(chosen);
+  if (accept && !other) saved_ = chosen;  // it may have got another name there
+  if (!changed && (accept || (by_typing && style_ == csDropDownList))) Restore();
   if (accept)
-    place_.clear();
+    search_.KeepNewPlace();
   else
-    ReturnToPlace();
+    search_.ReturnToPlace();
   if (Focused() && IsTextEditable()) SelectAll();
   const bool linked = Field() && IsCalculatedOrLookupField(*Field());
   OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, linked ? changed : accept);

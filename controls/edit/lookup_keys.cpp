@@ -3,92 +3,16 @@
 
 #include "controls/services/component_places.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/index_search.h"
-#include "controls/services/intl.h"
-#include "controls/services/properties_by_name.h"
-#include "controls/services/table_services.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 namespace {
 
-constexpr int UsualDelay = 200;
-
-// A query that can be edited finds quickly only by the order in which it stands; one for a master record never does.
-bool IsQuickToLocate(TDataSet& table, const std::string& field, bool case_sensitive) {
-  if (!GlobalIntl().UseLocateMethodForSearch()) return false;
-  const bool live = table.InheritsFrom("TwwQuery") && GetOrdPropertyByName(&table, "RequestLive") && table.CanModify();
-  return !live || (!table.GetDataSource() && FieldsMapToIndex(table, field, case_sensitive));
-}
+constexpr int UsualDelay = 200;  // milliseconds
 
 }  // namespace
 
-// --- Lookup tables with indexes -----------------------------------------------------------------------------
-
-// Null: the lookup table is searched like any other.
-TwwTableServices* TwwDBCustomLookupCombo::IndexedTable() const {
-  if (OnPerformCustomSearch || !list_.IsDataSetActive()) return nullptr;
-  return dynamic_cast<TwwTableServices*>(LookupTable());
-}
-
-bool TwwDBCustomLookupCombo::IsInOrderOf(const std::string& field) const {
-  const TwwTableServices* table = IndexedTable();
-  const std::vector<std::string> fields = table ? table->IndexFields() : std::vector<std::string>();
-  return std::any_of(fields.begin(), fields.end(), [&](auto& name) { return SameText(name, field); });
-}
-
-bool TwwDBCustomLookupCombo::SearchIndex(const std::string& value, const std::string& field, TwwLocateMatchType match) {
-  TwwTableServices& table = *IndexedTable();
-  std::vector<std::string> values;  // of the master's fields, which come first
-  for (const std::string& name : table.IndexFields()) {
-    if (SameText(name, field)) break;
-    values.push_back(LookupTable()->FieldByName(name).AsString());
-  }
-  if (match == mtExactMatch) {
-    values.push_back(value);
-    return table.FindKeyValues(values);
-  }
-  if (table.SearchIndex(value, static_cast<int>(values.size()))) return true;
-  ShowAllRecords();
-  return false;
-}
-
-void TwwDBCustomLookupCombo::ShowInOrder() {
-  TwwTableServices* table = order_by_display_ ? IndexedTable() : nullptr;
-  if (!table || !list_.DisplayField()) return;
-  const TMeanwhile searching(searching_, true);
-  table->SelectIndexForField(list_.DisplayField()->FieldName());
-}
-
-void TwwDBCustomLookupCombo::ShowAllRecords() {
-  TwwTableServices* table = IndexedTable();
-  if (!table || !table->NarrowSearch()) return;
-  const TMeanwhile searching(searching_, true);
-  table->CancelSearchRange();
-}
-
 // --- Searching ----------------------------------------------------------------------------------------------
-
-bool TwwDBCustomLookupCombo::SearchLookupTable(const std::string& value, const std::string& field,
-                                               TwwLocateMatchType match, bool stored_key) {
-  TDataSet* table = LookupTable();
-  if (searching_ || !table || value.empty()) return false;
-  TMeanwhile searching(searching_, true);
-  const TField* searched = table->Active() ? table->FindField(field) : nullptr;
-  if (searched && !IndexedTable() && !table->IsEmpty() && searched->AsString() == value) return true;
-  if (OnPerformCustomSearch) {
-    bool found = false;
-    DoPerformCustomSearch(field, value, stored_key, found);
-    return found && list_.IsDataSetActive();
-  }
-  if (!searched || !IsValidSearchTextForField(searched, value)) return false;
-  TwwTableServices* indexed = IndexedTable();
-  if (indexed && (stored_key || order_by_display_) && indexed->SelectIndexForField(field))
-    return SearchIndex(value, field, match);
-  const bool case_sensitive = search_options_.Has(ssoCaseSensitive);
-  const bool quick = IsQuickToLocate(*table, field, case_sensitive);
-  return LocateFieldValue(true, *table, field, value, match, case_sensitive, quick);
-}
 
 // The field that people read; its name is known while the table is still closed, too.
 std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
@@ -102,7 +26,7 @@ bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord&
   const std::string name = DisplayFieldName();
   // A better one may stand behind the first that was found, unless the names are in order.
   const auto take_better = [&] {
-    if (OnPerformCustomSearch || IsInOrderOf(name)) return;
+    if (OnPerformCustomSearch || search_.IsInOrderOf(name)) return;
     if (SearchLookupTable(text, name, mtExactMatch, false)) record = list_.ActiveRecord();
   };
   if (SameText(text, saved_.Display)) {  // others may have the same name
@@ -129,7 +53,7 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
   const bool limited = display && display->Size() > 0;  // the table has kept no more of it
   const std::string text(
       Trim(Text()).substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos));
-  if (text.empty()) ShowAllRecords();
+  if (text.empty()) search_.ShowAllRecords();
   TwwLookupRecord record;
   bool found = FindTyped(text, record);
   const bool completes = found && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
@@ -142,7 +66,7 @@ void TwwDBCustomLookupCombo::SearchTypedText() {
   } else if (!found && !(text.empty() && MayBeEmpty())) {
     record = saved_;
     // "Star" was found on the way to "Starlihgt", who is nobody.
-    if (!IsDroppedDown() && !opening_) ReturnToPlace(), RememberPlace();
+    if (!IsDroppedDown() && !opening_) search_.ReturnToPlace(), search_.RememberPlace();
   }
   if (found && text_state_ != ltTyped) text_state_ = ltFound;  // a handler may have typed on
   list_.SetChosen(record);
@@ -158,7 +82,7 @@ void TwwDBCustomLookupCombo::Change() {
 }
 
 void TwwDBCustomLookupCombo::TextTyped() {
-  RememberPlace();
+  search_.RememberPlace();
   const bool stays = IsDroppedDown() && erasing_ && !Text().empty() && !Options().Has(loSearchOnBackspace);
   const bool leads = stays && text_state_ == ltFound && !TakesAnyText();  // the marked record begins with what is left
   text_state_ = leads ? ltFound : ltTyped;
@@ -208,7 +132,7 @@ bool TwwDBCustomLookupCombo::TakeTyped() {
   const std::string text = Text();
   const bool known = text.empty() ? MayBeEmpty() : text_state_ == ltFound || (TakesAnyText() && !OnNotInList);
   ForgetTyping();
-  ShowAllRecords();
+  search_.ShowAllRecords();
   if (known || (!text.empty() && OnNotInList && AskNotInList(text))) {
     PutText(list_.Chosen().Display);
   } else if (text.empty() || OnNotInList) {
@@ -256,7 +180,7 @@ void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
 
 // From the record that is marked or was typed last.
 void TwwDBCustomLookupCombo::GoOn(int key) {
-  RememberPlace();
+  search_.RememberPlace();
   SearchTypedText();
   list_.HandleKey(key);
 }

@@ -318,7 +318,7 @@ void TwwPopupGrid::SelectCurrent() {
 
 bool TwwPopupGrid::FindKey(const std::string& value) {
   const bool found = combo_.SearchLookupTable(value, std::string(Split(LookupField(), ';')[0]), mtExactMatch, true);
-  if (combo_.IsDroppedDown()) combo_.ShowInOrder();
+  if (combo_.IsDroppedDown()) combo_.search_.ShowInOrder();
   return found;
 }
 

@@ -119,10 +119,14 @@ void TwwCustomMaskEdit::PictureChanged() {
   if (HasPictureMask()) SetEditMask("");
 }
 
-bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
+bool TwwCustomMaskEdit::MatchesPicture(const std::string& text) const {
   std::string checked = text;
   const std::string mask = picture_.MaskInUse();
-  const bool passes = text.empty() || mask.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
+  return text.empty() || mask.empty() || TwwPictureValidator(mask).Picture(checked, false) == pmrComplete;
+}
+
+bool TwwCustomMaskEdit::CheckPictureText(const std::string& text) {
+  const bool passes = MatchesPicture(text);
   DoCheckValue(passes);
   return passes;
 }

@@ -54,9 +54,10 @@ class TwwCustomMaskEdit : public TwwFramedEdit<TCustomMaskEdit> {
   TwwValidateEvent OnCheckValue;  // after every check of the text
 
   bool HasPictureMask() const { return use_picture_mask_ && !picture_.PictureMask().empty(); }
-  bool CheckPictureText(const std::string& text);  // complete or empty; fires OnCheckValue
-  void ApplyPictureToText();                       // adds the mask's own characters
-  bool IsEmptyMaskTemplate() const;                // an edit mask, and nothing filled in
+  bool MatchesPicture(const std::string& text) const;  // all of the mask, or it is empty
+  bool CheckPictureText(const std::string& text);      // the same, and fires OnCheckValue
+  void ApplyPictureToText();                           // adds the mask's own characters
+  bool IsEmptyMaskTemplate() const;                    // an edit mask, and nothing filled in
   bool IsTransparentFrameActive() const { return frame_.IsTransparentFrameActive(); }
 
  protected:

@@ -1,8 +1,6 @@
 #include "controls/edit/typing.h"
 
 #include "controls/services/field_texts.h"
-#include "platform/core/text.h"
-#include "platform/data/field_data_link.h"
 
 bool CanTypeInto(const TFieldDataLink& link) {
   const TField* field = link.Field();

@@ -3,11 +3,11 @@
 #include <string>
 #include <string_view>
 
+#include "controls/services/component_places.h"
 #include "platform/core/text.h"
+#include "platform/data/field_data_link.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/win_control.h"
-
-class TFieldDataLink;
 
 // What fields share when someone types into them.
 
@@ -25,6 +25,39 @@ bool BeginTyping(TFieldDataLink& link);           // asks the source for edit st
 
 // The dataset may ask for its field to be filled: `control` takes the focus then.
 void FocusWhenAsked(TFieldDataLink& link, TWinControl& control);
+
+// Writes what was typed into the record. One that refuses it raises; the text stays then, marked and with the focus.
+template <class TEdit>
+void WriteTyped(TEdit& edit, TFieldDataLink& link) {
+  const bool modified = edit.Modified();
+  try {
+    link.UpdateRecord();
+  } catch (...) {
+    edit.SelectAll();
+    if (!edit.Focused() && edit.CanFocus()) edit.SetFocus();
+    edit.SetModified(modified);
+    throw;
+  }
+}
+
+// What every field does when it is left: it writes what was typed, or tells why it cannot hold that, and leaves it
+// there (platform/ui/refusal.h). `exit` is the Exit of the class below, which calls OnExit. False: the field keeps the
+// focus, because the next cell of its grid needs it.
+template <class TEdit, class TExit>
+bool LeaveField(TEdit& edit, TFieldDataLink& link, TExit exit) {
+  edit.EndTyping();
+  const std::string misfit = edit.WhyMisfit();
+  if (!misfit.empty()) RefuseInput(edit, misfit);
+  if (!misfit.empty() && IsInGrid(edit) && edit.CanFocus()) return edit.SetFocus(), false;
+  try {
+    if (misfit.empty()) WriteTyped(edit, link);
+    exit();
+  } catch (...) {
+    if (!edit.CanFocus()) edit.Frame().SetFocused(false);  // hidden or disabled, it is left all the same
+    throw;
+  }
+  return true;
+}
 
 // Keys that may press a button of the dialog. It takes no focus by that, and may read the field or show another record.
 inline bool IsButtonLetter(int key, TShiftState shift) { return shift.Has(ssAlt) && key >= 'A' && key <= 'Z'; }

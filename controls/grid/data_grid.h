@@ -9,6 +9,7 @@
 #include "controls/grid/grid_column.h"
 #include "controls/grid/grid_types.h"
 #include "controls/grid/ini_attributes.h"
+#include "controls/grid/over_cell.h"
 #include "controls/grid/paint_options.h"
 #include "platform/data/data_link.h"
 #include "platform/graphics/image_list.h"
@@ -460,9 +461,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   TBookmark RecordInRow(int row);
   std::optional<int> RowOfRecord(const TBookmark& record, int row);
   bool GoToRecord(const TBookmark& record, int row);
-  TBookmark RecordBelow();
   void MoveRecords(int distance);
   bool UntouchedInsert();
+  bool HasOtherRecords();
   void UpdateFooter();
   void GoToThumb(int number);
 
@@ -649,7 +650,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   int FixedDataCols() const override { return user_fixed_cols_; }
   bool UsesCellControl(int col, int row) const override;
   void HideCustomControl() override;
-  bool CustomControlVisible() const override { return cell_control_ && cell_control_->Visible(); }
+  bool CustomControlVisible() const override { return cell_control_.Visible(); }
   bool DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const std::string& text) override;
   void DoColEnter() override;
   void DoColExit() override;
@@ -695,13 +696,14 @@ class TwwDBGrid : public TwwCustomDBGrid {
   TRef<TDataSet> selection_of_;
   TwwIniAttributes ini_{*this};
   std::vector<TStoredColumn> field_layout_;
-  TRef<TWinControl> cell_control_, picker_;
+  TwwControlOverCell cell_control_{*this};
+  TRef<TWinControl> picker_;
   std::vector<TRef<TWinControl>> locked_controls_;  // read-only only because of the column they stand over
   TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
   int checked_records_ = -1;  // how many the dataset had when the selection was last checked
-  bool hiding_control_ = false, leaving_ = false, opening_ = false, load_all_rtf_ = false;
+  bool exiting_ = false, opening_ = false, load_all_rtf_ = false;
   bool disable_themes_ = false, shown_once_ = false, order_known_ = false;
 };
 

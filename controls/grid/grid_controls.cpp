@@ -272,37 +272,30 @@ void TwwDBGrid::ShowCustomControl() {
 }
 
 void TwwDBGrid::PlaceCellControl() {
-  if (hiding_control_ || !HandleAllocated() || Is(csDestroying) || !DataLink()->Active()) return;
+  if (cell_control_.Leaving() || !HandleAllocated() || Is(csDestroying) || !DataLink()->Active()) return;
   const TUndisturbed still(this, Rearrangements());
   const int data_col = GetCurrentDataCol();
   const TRef<TWinControl> control = Fields(data_col) && CellControlsActive() ? GetCellControl(data_col) : nullptr;
   if (still && control.Get() != cell_control_.Get()) HideCustomControl();
   if (!still || data_col != GetCurrentDataCol()) return;
   cell_control_ = control;
-  const TRect rect = Mirrored(GetCellRectFull(Col(), Row()));
+  const TRect cell = Mirrored(GetCellRectFull(Col(), Row()));
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
-  if (!control || rect.Empty() || !has_row) return HideCustomControl();
+  if (!control || cell.Empty() || !has_row) return HideCustomControl();
   PrepareControl(*control.Get(), std::string(Fields(data_col)->FieldName()));
-  if (still && control) control->SetBounds(rect.Left, rect.Top, rect.Width(), rect.Height());
-  if (still && control) control->SetVisible(true);
-  if (!still || !control) return;
+  if (!still || !control || !cell_control_.Place(cell) || !still) return;
   HideEditor();
   if (Options().Has(dgAlwaysShowEditor) && Focused() && control && control->CanFocus()) control->SetFocus();
 }
 
-// Gives the focus back to the grid first; a control that refuses to let it go stays, and the command under way ends.
+// The command under way ends when the control does not let the focus go.
 void TwwDBGrid::HideCustomControl() {
-  if (hiding_control_ || Is(csDestroying) || (GetExpandButton() && GetExpandButton()->Toggling())) return;
+  if (cell_control_.Leaving() || Is(csDestroying) || (GetExpandButton() && GetExpandButton()->Toggling())) return;
   const TBusy busy(this);
   CloseExpandButtons();
-  if (!CustomControlVisible() || cell_control_->Parent() != this) return;
-  if (leaving_ && cell_control_->ContainsFocus()) return;  // it has let the focus go, and hides when that has gone
-  TMeanwhile hiding(hiding_control_, true);
-  if (cell_control_->ContainsFocus()) {
-    SetFocus();
-    if (cell_control_ && cell_control_->ContainsFocus()) Abort();
-  }
-  if (cell_control_) cell_control_->SetVisible(false);
+  // When the grid is left, the control has let the focus go already, and hides once that has gone.
+  if (exiting_ && CustomControlVisible() && cell_control_->ContainsFocus()) return;
+  if (!cell_control_.Leave()) Abort();
 }
 
 bool TwwDBGrid::FocusCellControl() {
@@ -366,7 +359,7 @@ void TwwDBGrid::Enter() {
 
 void TwwDBGrid::Exit() {
   {
-    const TMeanwhile leaving(leaving_, true);
+    const TMeanwhile exiting(exiting_, true);
     inherited::Exit();
   }
   if (HasFocus()) return;  // what was typed could not be written

@@ -342,6 +342,28 @@ TEST_F(GridEditing, RowsWrittenOneBelowTheOtherStayApartInASortedList) {
   EXPECT_EQ(data->RecordCount(), count + 6);
 }
 
+// A record may go far as it ends. Whoever goes on does so from where it stood, also when the next one is out of view.
+TEST_F(GridEditing, ArrowsGoOnFromWhereARenamedRecordStood) {
+  data->SetIndexFieldNames("Class");
+  const int page = grid->RowsThatFit();
+  const struct {
+    int Start, Key;
+    const char* Name;
+  } cases[] = {{-page - 2, VK_UP, "Zebra"}, {page + 2, VK_DOWN, "Aaa"}, {0, VK_UP, "Zoo"}};
+  for (const auto& [start, key, name] : cases) {
+    std::vector<std::string> names;
+    for (data->First(); !data->Eof(); data->Next()) names.push_back(Current("Class"));
+    start < 0 ? data->Last() : data->First();
+    data->MoveBy(start);
+    const int place = data->RecNo() - 1, next = start == 0 ? 1 : key == VK_UP ? place - 1 : place + 1;
+    data->Edit();
+    data->FieldByName("Class").SetAsString(name);
+    Key(key);
+    EXPECT_EQ(Current("Class"), names[static_cast<std::size_t>(next)]) << name;
+    EXPECT_EQ(Cell(0, grid->GetDataRow()), Current("Class"));
+  }
+}
+
 TEST_F(GridEditing, ANewRecordWaitsForThoseWhoGoOnWithItOrItsDetails) {
   const TOwned<TMemoryDataSet> lines(new TMemoryDataSet(nullptr));
   lines->FieldDefs().Add({"Class", ftString, 20});

@@ -206,8 +206,7 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
 
 void TwwCustomDBGrid::DataChanged() {
   if (!HandleAllocated() || IgnoreDataChanges) return;
-  // Nobody has moved, but the rows were read again: refreshed, or with another filter.
-  if (OnUpdateFooter && !updating_footer_ && !shown_record_.empty() && IsCurrent(shown_record_)) footer_dirty_ = true;
+  if (!updating_footer_ && (!OnUpdateFooter || HasOtherRecords())) footer_dirty_ = true;
   UpdateFooterIfChanged();
   if (!link_.Active() || Is(csDestroying)) return;
   const TDataSetState state = link_.DataSet()->State();
@@ -314,20 +313,24 @@ void TwwCustomDBGrid::UpdateFooter() {
 }
 
 void TwwCustomDBGrid::UpdateFooterIfChanged() {
-  if (!OnUpdateFooter || updating_footer_ || Is(csDestroying) || !HandleAllocated() || enter_pending_ ||
-      !link_.Active())
+  if (!footer_dirty_ || !OnUpdateFooter || updating_footer_ || Is(csDestroying) || !HandleAllocated() || enter_pending_)
     return;
+  if (link_.Active() && link_.DataSet()->State() == dsBrowse) UpdateFooter();
+}
+
+// Whether the footer may stand for other records than there are now. The dataset tells of those (a refresh, another
+// filter, another master record) as it tells of a jump to its end; but a jump leaves the active record, and takes none
+// away.
+bool TwwCustomDBGrid::HasOtherRecords() {
+  if (!link_.Active() || link_.DataSet()->State() != dsBrowse) return false;
   TDataSet& dataset = *link_.DataSet();
-  if (dataset.State() != dsBrowse) return;
-  if (const TDataSource* source = dataset.GetDataSource(); source && source->DataSet() && source->DataSet()->Active()) {
-    const TBookmark master = source->DataSet()->Bookmark();
-    if (!master.empty() && !SameRecord(*source->DataSet(), master, master_record_)) footer_dirty_ = true;
-    if (!master.empty()) master_record_ = master;
-  }
+  const TDataSource* source = dataset.GetDataSource();
+  TDataSet* master = source ? source->DataSet() : nullptr;
+  if (const TBookmark now = master ? master->Bookmark() : TBookmark(); !now.empty())
+    if (!SameRecord(*master, now, std::exchange(master_record_, now))) return true;
+  if (!shown_record_.empty() && IsCurrent(shown_record_)) return true;
   const auto gone = [&](const TBookmark& record) { return !record.empty() && !dataset.BookmarkValid(record); };
-  if (dataset.RecordCount() != footer_records_ || gone(shown_record_) || std::ranges::any_of(footer_rows_, gone))
-    footer_dirty_ = true;  // others show, also when they are as many as before
-  if (footer_dirty_) UpdateFooter();
+  return dataset.RecordCount() != footer_records_ || gone(shown_record_) || std::ranges::any_of(footer_rows_, gone);
 }
 
 void TwwCustomDBGrid::InvalidateFooter() {
@@ -395,32 +398,16 @@ bool TwwCustomDBGrid::GoToRecord(const TBookmark& record, int row) {
   return still && (record.empty() || SameRecord(dataset, dataset.Bookmark(), record));
 }
 
-// The next record, also when it is out of view.
-TBookmark TwwCustomDBGrid::RecordBelow() {
-  const int rows = link_.BufferCount(), row = link_.ActiveRecord() + 1;
-  if (row < link_.RecordCount()) return RecordInRow(RowOf(row));
-  link_.SetBufferCount(rows + 1);
-  const TBookmark record = RecordInRow(RowOf(link_.ActiveRecord() + 1));
-  link_.SetBufferCount(rows);
-  return record;
-}
-
-// By so many of the records that one sees: the one under way may leave the list or its place when it ends, so the way
-// is counted from its neighbour. A list that shares the dataset may have chosen a row without moving there; then the
-// dataset has to see again where it stands.
+// Goes on by so many of the records that one sees. The record under way may leave its place or the list when it ends,
+// so the way is counted from its neighbour.
 void TwwCustomDBGrid::MoveRecords(int distance) {
   TDataSet& dataset = *link_.DataSet();
-  const int direction = distance > 0 ? 1 : -1, row = link_.ActiveRecord() + direction;
-  if (distance != 0 && (dataset.State() == dsEdit || dataset.State() == dsInsert)) {
-    const TBookmark next = direction > 0 ? RecordBelow() : RecordInRow(RowOf(row));
-    if (!next.empty()) return GoToRecord(next, RowOf(row)) ? void(link_.MoveBy(distance - direction)) : void();
-  }
-  const bool at_end = direction > 0 ? dataset.Eof() : dataset.Bof();
-  if (at_end && dataset.State() == dsBrowse && row >= 0 && row < link_.RecordCount()) {
-    dataset.UpdateCursorPos();
-    dataset.Resync({});
-  }
-  link_.MoveBy(distance);
+  const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
+  if (distance == 0 || !editing) return void(link_.MoveBy(distance));
+  const int direction = distance > 0 ? 1 : -1;
+  const TBookmark next = dataset.BookmarkBeside(direction);
+  if (next.empty()) return direction > 0 ? dataset.Last() : dataset.First();
+  if (GoToRecord(next, RowOf(link_.ActiveRecord() + direction))) link_.MoveBy(distance - direction);
 }
 
 void TwwCustomDBGrid::MoveToNextRecord() {
@@ -432,11 +419,8 @@ void TwwCustomDBGrid::MoveToNextRecord() {
   }
   const TUndisturbed still(this, openings_);
   const bool adds = CanAddRecord();
-  const bool editing = dataset.State() == dsEdit || dataset.State() == dsInsert;
-  // Below the last row comes a new one, also when the order puts that row among the others as it ends.
-  const bool below_last = adds && editing && RecordBelow().empty();
-  below_last ? dataset.CheckBrowseMode() : MoveRecords(1);
-  if (!still || !adds || !(below_last || dataset.Eof())) return;
+  MoveRecords(1);
+  if (!still || !adds || !dataset.Eof()) return;
   HideCustomControl();
   if (still) dataset.Append();
 }

@@ -218,6 +218,23 @@ TEST_P(TEngineDataSetTest, BookmarksFindTheirRecordAgain) {
   EXPECT_EQ(Number(*table), 2);
 }
 
+TEST_P(TEngineDataSetTest, ARecordUnderWayKnowsItsNeighbours) {
+  const auto table = Open("ByName");
+  for (int i = 1; i <= 3; ++i) Append(*table, i, std::string(1, static_cast<char>('A' + i)));
+  table->First();
+  table->Next();
+  table->Edit();
+  table->FieldByName("Name").SetAsString("Zebra");
+  const TBookmark before = table->BookmarkBeside(-1), behind = table->BookmarkBeside(1);
+  table->Post();
+  EXPECT_EQ(Number(*table), 2);
+  table->GotoBookmark(behind);
+  EXPECT_EQ(Number(*table), 3);
+  table->GotoBookmark(before);
+  EXPECT_EQ(Number(*table), 1);
+  EXPECT_EQ(table->BookmarkBeside(-1), "");
+}
+
 TEST_P(TEngineDataSetTest, WritingIsRefusedOutsideOfAnEdit) {
   const auto table = Open();
   Append(*table, 1, "Apollo");

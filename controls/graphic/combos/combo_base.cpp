@@ -385,19 +385,10 @@ void TfcCustomCombo::DoEnter() {
 }
 
 void TfcCustomCombo::Exit() {
-  EndTyping();
-  const std::string misfit = WhyMisfit();
-  if (!misfit.empty()) RefuseInput(*this, misfit);
-  if (!misfit.empty() && fcIsInGrid(*this) && CanFocus()) return SetFocus();  // the next cell needs the combo
-  try {
-    if (misfit.empty()) link_.UpdateRecord();
-  } catch (...) {
-    SelectAll();
-    if (!CanFocus()) frame_.SetFocused(false);  // hidden or disabled, it is left all the same
-    throw;
-  }
-  SetHasFocus(false);
-  inherited::Exit();
+  LeaveField(*this, link_, [this] {
+    SetHasFocus(false);
+    inherited::Exit();
+  });
 }
 
 void TfcCustomCombo::FocusGained() {
