@@ -27,6 +27,17 @@ bool TryPatiently(const TTry& attempt) {
   return false;
 }
 
+// Copies all that a file holds to the beginning of another one; both are TAbstractFile or TOSFile. False: the system
+// refuses.
+template <class TFrom, class TTo>
+bool CopyFileContents(TFrom& from, TTo& to) {
+  std::vector<std::uint8_t> buffer(1 << 20);
+  int count = 0;
+  for (std::int64_t at = 0; (count = from.Read(at, buffer.data(), static_cast<int>(buffer.size()))) > 0; at += count)
+    if (!to.Write(at, buffer.data(), count)) return false;
+  return count == 0;
+}
+
 // One file of this process, shared by everyone in it who has the file open: a file of the disk (physical_file.h) or of
 // the memory (memory_file.h). Only TFileList makes them and counts their openers.
 // Results below 0 are engine codes with a minus sign.
@@ -39,8 +50,8 @@ class TAbstractFile {
 
   // Open and CreateFile are for the first opener; the next ones get the file as it is.
   virtual int Open() = 0;
-  virtual int CreateFile() = 0;  // empty, whatever it held
-  virtual void Close() = 0;      // after the last opener
+  virtual int CreateFile(bool must_be_new) = 0;  // empty, whatever it held; `must_be_new`: none is taken, and no link
+  virtual void Close() = 0;                      // after the last opener
   virtual int Rename(const std::string& new_name) = 0;
   virtual int Delete() = 0;
 
@@ -68,8 +79,7 @@ class TAbstractFile {
   std::string Name;
   int Openers = 0;
   bool Exclusive = false, Temporary = false;
-  bool Alone = false;      // kept so by TFileList::KeepAlone
-  bool MustBeNew = false;  // CreateFile takes no file that is there, and follows no link
+  bool Alone = false;  // kept so by TFileList::KeepAlone
   bool ReadOnly = false, ReadOnlyAttr = false;
 
  protected:

@@ -1,11 +1,8 @@
 #include "db/storage/blob_file.h"
 
 #include <algorithm>
-#include <array>
-#include <random>
 
 #include "db/storage/data_file.h"
-#include "db/storage/differences.h"
 #include "db/storage/scrambled.h"
 #include "db/values/engine_error.h"
 
@@ -14,11 +11,6 @@ namespace {
 constexpr int MostReadSize = 1 << 20;
 constexpr int MostWriteSize = 1 << 19;  // the processor's cache holds it until the journal has copied it
 constexpr int GrowStep = 64;
-constexpr std::size_t MostReplaced = 4 << 20;
-
-constexpr std::int64_t ReadLockBase = 0xFFFFFFFF;
-constexpr std::int64_t WriteLockStart = 0xFFFEFFFF;
-constexpr std::int64_t WriteLockLength = 65536;  // covers every reader's byte
 
 }  // namespace
 
@@ -122,14 +114,10 @@ bool TBlobFile::RefreshHeader() {
   return true;
 }
 
-void TBlobFile::RaiseChangeCount() {
-  header_.ChangeCount = header_.ChangeCount < 0 || header_.ChangeCount == INT32_MAX ? 1 : header_.ChangeCount + 1;
-}
-
 bool TBlobFile::WriteHeader(bool force) {
   if (!force && !header_changed_) return false;
   const bool changed = std::exchange(header_changed_, true);  // until it is written
-  RaiseChangeCount();
+  header_.ChangeCount = Successor(header_.ChangeCount);
   std::uint8_t stored[BlobHeaderSize] = {};
   Store<std::int32_t>(stored, header_.ChangeCount);
   stored[8] = header_.Version;
@@ -144,7 +132,7 @@ bool TBlobFile::WriteHeader(bool force) {
 }
 
 void TBlobFile::MarkHeaderChanged() {
-  RaiseChangeCount();
+  header_.ChangeCount = Successor(header_.ChangeCount);
   header_changed_ = true;
   table_.MarkWritten();
 }
@@ -230,78 +218,47 @@ TBlockPin TBlobFile::MustRead(TStorageCursor& cursor, std::int32_t number, int a
     if (TBlockPin block = ReadBlock(cursor, number, ahead)) return block;
 }
 
+void TBlobFile::KeepReplaced(const TBlock& block) {
+  replaced_.push_back(block.GetNumber());
+  replaced_bytes_.insert(replaced_bytes_.end(), block.bytes_.begin(), block.bytes_.end());
+}
+
 void TBlobFile::ForgetReplaced() {
-  replaced_before_ = GetReplaced();
   replaced_.clear();
   replaced_bytes_.clear();
 }
 
 std::int64_t TBlobFile::BeginReplacing() {
-  if (all_written_ || replaced_bytes_.size() > MostReplaced) ForgetReplaced();
-  all_written_ = false;
-  return GetReplaced();
-}
-
-void TBlobFile::Replace(TBlock& block, const std::uint8_t* header, const void* data, int count) {
-  const std::int64_t first = block.IsDirty() ? -1 : GetReplaced();
-  const auto replace = [&](int at, const std::uint8_t* bytes, int size) {
-    std::uint8_t* old = &block.bytes_[static_cast<std::size_t>(at)];
-    ForEachDifference(old, bytes, size, 0, [&](int from, int to) {
-      replaced_.push_back({block.GetNumber(), at + from, to - from, replaced_bytes_.size()});
-      replaced_bytes_.insert(replaced_bytes_.end(), old + from, old + to);
-      std::memcpy(old + from, bytes + from, static_cast<std::size_t>(to - from));
-    });
-  };
-  replace(0, header, BlockHeaderSize);
-  replace(BlockHeaderSize, static_cast<const std::uint8_t*>(data), count);
-  if (const int rest = block.GetDataSize() - count; rest > 0) {
-    static constexpr std::array<std::uint8_t, 0xFFFF> zeros{};
-    replace(BlockHeaderSize + count, zeros.data(), rest);
-  }
-  block.MarkDirty();
-  block.replaced_at_ = first;
+  ForgetReplaced();
+  return 0;
 }
 
 void TBlobFile::PutBack(TStorageCursor& cursor, std::int64_t since) {
-  for (; GetReplaced() > since && !replaced_.empty(); replaced_.pop_back()) {
-    const TReplaced& last = replaced_.back();
-    const TBlockPin block = MustRead(cursor, last.Block);
-    std::copy_n(&replaced_bytes_[last.Bytes], last.Count, &block->bytes_[static_cast<std::size_t>(last.At)]);
+  while (static_cast<std::int64_t>(replaced_.size()) > since) {
+    const TBlockPin block = MustRead(cursor, replaced_.back());
+    const auto old = replaced_bytes_.end() - block_size_;
+    std::copy(old, replaced_bytes_.end(), block->bytes_.begin());
     block->MarkDirty();
+    replaced_bytes_.erase(old, replaced_bytes_.end());
+    replaced_.pop_back();
   }
-}
-
-// False: it isn't known how the block differs from the file.
-bool TBlobFile::AddOldParts(const TBlock& block, int at, std::vector<TOldPart>& parts) const {
-  if (block.replaced_at_ < replaced_before_) return false;
-  for (auto i = static_cast<std::size_t>(block.replaced_at_ - replaced_before_);
-       i < replaced_.size() && replaced_[i].Block == block.GetNumber(); ++i)
-    parts.push_back({at + replaced_[i].At, replaced_[i].Count, &replaced_bytes_[replaced_[i].Bytes]});
-  return true;
 }
 
 bool TBlobFile::WriteDirtyBlocks() {
   const std::vector<TBlock*>& changed = blocks_.Changed();
   const auto size = static_cast<std::size_t>(block_size_);
-  std::vector<TOldPart> old;
-  bool known = true;
   WriteNeighbours(
       changed, size, MostWriteSize, buffer_,
       [&](const TBlock& block, std::uint8_t* bytes) {
         std::memcpy(bytes, block.bytes_.data(), size);
         if (table_.IsEncrypted()) ScrambleBlock(bytes, size);
-        known = known && !table_.IsEncrypted() && AddOldParts(block, static_cast<int>(bytes - buffer_.data()), old);
       },
       [&](const TBlock& first, const std::uint8_t* bytes, int count) {
-        if (!known) old.clear();
-        Write(BlockPosition(first.GetNumber()), bytes, count, old);
-        old.clear();
-        known = true;
+        Write(BlockPosition(first.GetNumber()), bytes, count);
         table_.MarkWritten();
         ++statistics_.Writes;
       },
       [&](TBlock& block) { blocks_.Written(block); });
-  all_written_ = true;
   return !changed.empty();
 }
 
@@ -370,18 +327,6 @@ void TBlobFile::FreeChain(TStorageCursor& cursor, std::int32_t& first_block, boo
   FreeBlocks(cursor, FollowChain(cursor, first_block, fix_owner, change_no));
   first_block = 0;
 }
-
-// --- Locks ---------------------------------------------------------------------------------------------------
-
-bool TBlobFile::ReadLockByte(int& slot) {
-  static thread_local std::minstd_rand random(std::random_device{}());
-  slot = std::uniform_int_distribution<int>(1, 65535)(random);
-  return WaitForRange(rlShared, ReadLockBase - slot, 1);
-}
-
-bool TBlobFile::ReadUnlockByte(int slot) { return UnlockRange(ReadLockBase - slot, 1); }
-bool TBlobFile::WriteLockRange() { return WaitForRange(rlExclusive, WriteLockStart, WriteLockLength); }
-bool TBlobFile::WriteUnlockRange() { return UnlockRange(WriteLockStart, WriteLockLength); }
 
 // --- The contents of one BLOB --------------------------------------------------------------------------------
 
@@ -469,7 +414,7 @@ void TBlobBuffer::WriteData() {
 
 bool TBlobBuffer::ReplaceData(std::int32_t old_change_no) {
   if (FirstBlock == 0 || Data.empty()) return false;
-  const std::int64_t before = file_.GetReplaced();
+  const auto before = static_cast<std::int64_t>(file_.replaced_.size());
   if (ReplaceBlocks(old_change_no)) {
     Modified = false;
     return true;
@@ -487,14 +432,11 @@ bool TBlobBuffer::ReplaceBlocks(std::int32_t old_change_no) {
     const std::int32_t next = block->GetNextBlock();
     if (block->GetOwner() != old_change_no || block->GetPrevBlock() != before || (next == 0) != (i == blocks - 1))
       return false;
-    const int at = i * block_data, count = std::min(block_data, GetSize() - at);
-    std::uint8_t header[BlockHeaderSize];
-    Store<std::int32_t>(header, before);
-    Store<std::int32_t>(header + 4, next);
-    Store<std::uint16_t>(header + 8, static_cast<std::uint16_t>(count));
-    Store<std::int32_t>(header + 10, ChangeNo);
-    Store<std::int32_t>(header + 14, i == 0 ? GetSize() : 0);
-    file_.Replace(*block, header, Data.data() + at, count);
+    file_.KeepReplaced(*block);
+    const int at = i * block_data;
+    block->SetOwner(ChangeNo);
+    block->SetTotalSize(i == 0 ? GetSize() : 0);
+    block->WriteData(Data.data() + at, std::min(block_data, GetSize() - at));
     before = number;
     number = next;
   }

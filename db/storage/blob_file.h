@@ -51,14 +51,9 @@ class TBlock : public TCacheEntry<TBlock> {
 
   int GetDataSize() const { return static_cast<int>(bytes_.size()) - BlockHeaderSize; }
   const std::uint8_t* Data() const { return &bytes_[BlockHeaderSize]; }
-  void WriteData(const void* data, int count);  // all of it; they are its used bytes then
-  void Forget();                                // owner and data, of a free block
+  void WriteData(const void* data, int count);  // in place of all that the block holds; `count` bytes are used then
+  void Forget();                                // clears owner and data of a block that becomes free
   void Clear();
-
-  void MarkDirty() {
-    replaced_at_ = -1;
-    TCacheEntry::MarkDirty();
-  }
 
  private:
   friend class TBlobFile;
@@ -69,7 +64,6 @@ class TBlock : public TCacheEntry<TBlock> {
   }
 
   std::vector<std::uint8_t> bytes_;  // as in the file, header included
-  std::int64_t replaced_at_ = -1;    // of the first TReplaced that tells how a changed block differs from the file
 };
 
 using TBlockPin = TPin<TBlock>;
@@ -138,11 +132,11 @@ class TBlobFile : public TFileHandler {
 
   int GetLosses() const { return losses_; }  // the BLOBs that the repair has taken from their records, or cut off
 
-  // --- Locks: readers share the range, a writer has it alone. Both wait for LockPatience. ----------------------
-  bool ReadLockByte(int& slot);
-  bool ReadUnlockByte(int slot);
-  bool WriteLockRange();
-  bool WriteUnlockRange();
+  // Locks as TFileHandler has them.
+  bool ReadLockByte(int& slot) { return LockReadByte(slot); }
+  bool ReadUnlockByte(int slot) { return UnlockReadByte(slot); }
+  bool WriteLockRange() { return LockAllReadBytes(); }
+  bool WriteUnlockRange() { return UnlockAllReadBytes(); }
 
   struct TStatistics {
     std::int64_t Hits = 0, Reads = 0, Writes = 0;
@@ -157,7 +151,6 @@ class TBlobFile : public TFileHandler {
 
   [[noreturn]] void Fail(std::uint16_t code) const;
   TBlobHeader LoadHeader();
-  void RaiseChangeCount();
   int CountPossibleBlocks(int size);
   bool FitBlockSize();  // whether it was another one
   std::int64_t BlockPosition(std::int32_t number) const;
@@ -178,20 +171,10 @@ class TBlobFile : public TFileHandler {
   TCacheList<TBlock> blocks_;
   std::vector<std::uint8_t> buffer_;
 
-  // What changed blocks held where it was different: to be put back, and the journal need not look for it.
-  struct TReplaced {
-    std::int32_t Block;
-    int At, Count;
-    std::size_t Bytes;  // in replaced_bytes_
-  };
-  std::vector<TReplaced> replaced_;
-  std::vector<std::uint8_t> replaced_bytes_;
-  std::int64_t replaced_before_ = 0;  // those that are forgotten
-  bool all_written_ = false;          // since BeginReplacing
-  std::int64_t GetReplaced() const { return replaced_before_ + static_cast<std::int64_t>(replaced_.size()); }
+  void KeepReplaced(const TBlock& block);
   void ForgetReplaced();
-  void Replace(TBlock& block, const std::uint8_t* header, const void* data, int count);
-  bool AddOldParts(const TBlock& block, int at, std::vector<TOldPart>& parts) const;
+  std::vector<std::int32_t> replaced_;        // the blocks that ReplaceData has changed
+  std::vector<std::uint8_t> replaced_bytes_;  // all bytes that they had, one block behind the other
 
   int usual_blocks_ = 8;  // of the BLOB loaded last: the next one is read with as many
   TStatistics statistics_;

@@ -46,7 +46,6 @@ class TCacheEntry {
   TCacheEntry& operator=(const TCacheEntry&) = delete;
 
   std::int32_t GetNumber() const { return number_; }
-  int GetPinCount() const { return pins_; }
 
   // The contents differ from the file's. A cached entry has to be pinned while it is changed.
   bool IsDirty() const { return dirty_; }

@@ -11,7 +11,6 @@
 #include "db/storage/differences.h"
 #include "db/storage/physical_file.h"
 #include "db/values/bytes.h"
-#include "db/values/engine_error.h"
 
 using enum TJournalFile::TState;
 using enum TJournalFile::TItemKind;
@@ -22,7 +21,6 @@ namespace {
 constexpr int BeginningSize = TJournalFile::BeginningSize;
 constexpr int TimeAt = 27;  // of the last write, in ".DAT"
 constexpr int MaxItemData = 1 << 18;
-constexpr std::size_t CopySize = 1 << 20;    // of new contents, at once
 constexpr std::int64_t MaxLogged = 1 << 20;  // a larger change is cheaper without its new contents
 
 struct TSpan {
@@ -75,10 +73,10 @@ void TChangeJournal::BeginLogging(TAbstractFile& file, TTableWrites& table, cons
     std::uint8_t time[8];
     if (file.Read(TimeAt, time, sizeof time) != sizeof time) file_.Fail(ENGINE_READERR);
     Store<std::uint64_t>(time, Load<std::uint64_t>(time) + 1);
-    if (!file.Write(TimeAt, time, sizeof time)) file_.Fail(ENGINE_WRITEERR);
+    Must(file.Write(TimeAt, time, sizeof time));
     table.Forget();
   }
-  if (!file.Flush()) file_.Fail(ENGINE_WRITEERR);
+  Must(file.Flush());
 }
 
 std::vector<TChangeJournal::TChangedFile> TChangeJournal::Examine(std::span<TTableWrites* const> tables, bool logged) {
@@ -176,10 +174,6 @@ void TChangeJournal::AddChanges(TSections& sections, std::span<TTableWrites* con
         std::memcpy(data, old, count);
         std::memcpy(data + count, write.Data + from, count);
       };
-      if (!write.Old.empty() && changed.Disjoint && over == write.Count) {
-        for (const TOldPart& part : write.Old) add(part.At, part.At + part.Count, part.Bytes);
-        continue;
-      }
       const std::uint8_t* old = over == 0 ? nullptr : table->FindSaved(*write.File, write.Position, over);
       if (over > 0 && !old) {
         buffer.resize(std::max(buffer.size(), static_cast<std::size_t>(over)));
@@ -197,24 +191,77 @@ void TChangeJournal::AddChanges(TSections& sections, std::span<TTableWrites* con
 }
 
 void TChangeJournal::WriteTables(std::span<TTableWrites* const> tables) {
-  std::vector<std::uint8_t> buffer;
   for (const TTableWrites* table : tables) {
     for (const auto& write : table->writes_) {
       bool done = true;
-      if (write.Count >= 0) {
+      if (write.Count >= 0)
         done = write.File->Write(write.Position, write.Data, static_cast<int>(write.Count));
-      } else {
-        if (write.Contents) buffer.resize(CopySize);
-        for (std::int64_t at = 0; write.Contents && done && at < write.Position;) {
-          const int count = write.Contents->Read(at, buffer.data(), static_cast<int>(buffer.size()));
-          done = count > 0 && write.File->Write(at, buffer.data(), count);
-          at += count;
-        }
-        done = done && write.File->SetSize(write.Position);
-      }
+      else
+        done =
+            (!write.Contents || CopyFileContents(*write.Contents, *write.File)) && write.File->SetSize(write.Position);
       if (!done) RaiseTableError(ENGINE_WRITEERR, write.File->Name, file_.Folder());
     }
   }
+}
+
+// Names the files of a change, which come first in it.
+void TChangeJournal::AddFiles(TSections& sections, const std::vector<TChangedFile>& files) {
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    const TChangedFile& file = files[i];
+    std::uint8_t* data = sections.Add(File, i, file.OldSize, file.Name.size(), 2 * BeginningSize + file.Name.size());
+    std::copy_n(file.Old.data(), BeginningSize, data);
+    std::copy_n(file.New.data(), BeginningSize, data + BeginningSize);
+    std::memcpy(data + 2 * BeginningSize, file.Name.data(), file.Name.size());
+  }
+}
+
+// Old and new contents go behind the changes that are in the journal already. It is flushed, and the tables are not.
+void TChangeJournal::SaveLogged(const THeader& header, std::span<TTableWrites* const> tables,
+                                const std::vector<TChangedFile>& files) {
+  TSections sections(file_, header.Next, Logged);
+  AddFiles(sections, files);
+  AddChanges(sections, tables, files);
+  const TPlace end = sections.Finish();
+  if (end.At > grown_) grown_ = file_.Grow(end.At);
+  Must(file_.Flush());
+
+  WriteTables(tables);
+  THeader after = header;
+  after.Next = known_ = end;
+  EndChange(after);
+}
+
+// Only old contents go into the journal, and the next change is written over them. With `flush` journal and tables are
+// flushed.
+void TChangeJournal::SaveGuarded(THeader& header, std::span<TTableWrites* const> tables,
+                                 std::vector<TChangedFile>& files, bool flush) {
+  TSections sections(file_, header.Next, 0);
+  AddFiles(sections, files);
+  AddOldContents(sections, files);
+  const TPlace end = sections.Finish();
+  if (flush) Must(file_.Flush());
+
+  WriteTables(tables);
+  THeader after = header;
+  if (flush) {
+    for (const TChangedFile& file : files)
+      if (!file.File->Flush()) RaiseTableError(ENGINE_WRITEERR, file.File->Name, file_.Folder());
+    after.BeginAnew();
+  }
+  EndChange(after);
+  if (flush && !file_.Flush()) {
+    // The disk may still say that it is under way. If that can't be said here, the change stays: it is complete.
+    header.Sequence = after.Sequence;
+    Must(!file_.WriteHeader(header));
+  }
+  if (end.At > MostInJournal) file_.SetSize(TJournalFile::FirstSection);
+}
+
+void TChangeJournal::EndChange(THeader& after) {
+  after.State = Over;
+  Must(file_.WriteHeader(after));
+  file_.WriteHeader(after);  // over the one that says under way: else damage to the first would take the change back
+  last_own_header_ = after.Sequence;
 }
 
 void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
@@ -232,7 +279,6 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
   // With changes in the journal, no other one may pass it by; and a table that got ahead of the journal on the disk
   // could not be told from a restored one.
   const bool logged = size <= MaxLogged && (flush || !header.IsEmpty());
-  flush = flush || logged;
   if (header.State == UnderWay || header.Run != run_ ||
       header.Next.At > (logged ? MostInJournal : TJournalFile::FirstSection))
     Settle(header);
@@ -241,43 +287,10 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
 
   header.State = UnderWay;
   std::vector<TChangedFile> files;
-  const auto must = [&](bool done) {
-    if (!done) file_.Fail(ENGINE_WRITEERR);
-  };
   try {
-    must(file_.WriteHeader(header));
+    Must(file_.WriteHeader(header));
     files = Examine(tables, logged);
-    TSections sections(file_, header.Next, logged ? std::uint64_t{Logged} : 0);
-    for (std::size_t i = 0; i < files.size(); ++i) {
-      const TChangedFile& file = files[i];
-      std::uint8_t* data = sections.Add(File, i, file.OldSize, file.Name.size(), 2 * BeginningSize + file.Name.size());
-      std::copy_n(file.Old.data(), BeginningSize, data);
-      std::copy_n(file.New.data(), BeginningSize, data + BeginningSize);
-      std::memcpy(data + 2 * BeginningSize, file.Name.data(), file.Name.size());
-    }
-    logged ? AddChanges(sections, tables, files) : AddOldContents(sections, files);
-    const TPlace end = sections.Finish();
-    if (logged && end.At > grown_) grown_ = file_.Grow(end.At);
-    if (flush) must(file_.Flush());
-
-    WriteTables(tables);
-    THeader after = header;
-    after.State = Over;
-    if (logged) after.Next = known_ = end;
-    if (!logged && flush) {
-      for (const TChangedFile& file : files)
-        if (!file.File->Flush()) RaiseTableError(ENGINE_WRITEERR, file.File->Name, file_.Folder());
-      after.BeginAnew();
-    }
-    must(file_.WriteHeader(after));
-    file_.WriteHeader(after);  // over the one that says under way: else damage to the first would take the change back
-    if (!logged && flush && !file_.Flush()) {
-      // The disk may still say that it is under way. If that can't be said here, the change stays: it is complete.
-      header.Sequence = after.Sequence;
-      must(!file_.WriteHeader(header));
-    }
-    if (!logged && end.At > MostInJournal) file_.SetSize(TJournalFile::FirstSection);
-    last_own_header_ = after.Sequence;
+    logged ? SaveLogged(header, tables, files) : SaveGuarded(header, tables, files, flush);
   } catch (...) {
     // A disk that refuses this too leaves the journal to whoever comes next.
     const int error = GetOSLastError();

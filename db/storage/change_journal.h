@@ -10,6 +10,7 @@
 
 #include "db/storage/journal_file.h"
 #include "db/storage/table_writes.h"
+#include "db/values/engine_error.h"
 
 // How large the journal gets before the tables are flushed. Tests lower it.
 inline std::int64_t MostInJournal = 16 << 20;
@@ -49,12 +50,21 @@ class TChangeJournal {
   void BeginLogging(TAbstractFile& file, TTableWrites& table, const std::string& name);
   void AddOldContents(TSections& sections, std::vector<TChangedFile>& files);
   void AddChanges(TSections& sections, std::span<TTableWrites* const> tables, const std::vector<TChangedFile>& files);
+  void AddFiles(TSections& sections, const std::vector<TChangedFile>& files);
   void WriteTables(std::span<TTableWrites* const> tables);
+  void SaveLogged(const THeader& header, std::span<TTableWrites* const> tables, const std::vector<TChangedFile>& files);
+  void SaveGuarded(THeader& header, std::span<TTableWrites* const> tables, std::vector<TChangedFile>& files,
+                   bool flush);
+  void EndChange(THeader& after);
 
   // Mending (journal_mending.cpp).
   void FindLoggedFiles(const THeader& header);
   bool IsLogged(const std::string& prefix, const THeader& header);
   void Settle(THeader& header);
+
+  void Must(bool done) const {
+    if (!done) file_.Fail(ENGINE_WRITEERR);
+  }
 
   std::mutex access_;
   TJournalFile file_;

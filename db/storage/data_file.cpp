@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "db/storage/scrambled.h"
 #include "db/values/collation.h"
@@ -19,10 +18,6 @@ constexpr int DefaultBlobBlockSize = 512;
 
 constexpr std::int64_t RecordLockBase = 0xFFFFFFFE;
 constexpr std::int64_t HeaderLock = 0xFFFFFFFF;
-
-std::int32_t Successor(std::int32_t number) {
-  return number < 0 || number == std::numeric_limits<std::int32_t>::max() ? 1 : number + 1;
-}
 
 std::string Scrambled(std::string_view text, int most) {
   std::string scrambled(text.substr(0, static_cast<std::size_t>(most)));

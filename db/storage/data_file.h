@@ -26,6 +26,9 @@ constexpr std::int64_t MaxTableFileSize = 4'000'000'000;
 constexpr int MaxPassword = 15;
 constexpr int MaxDescription = 50;
 
+// Identities, BLOB change numbers and the change counters of headers run from 1 to 2147483647 and start again at 1.
+inline std::int32_t Successor(std::int32_t number) { return number < 0 || number == INT32_MAX ? 1 : number + 1; }
+
 struct TDataHeader {
   std::int32_t ChangeCount = 0;    // raised by every write of the header: others see that something changed
   std::int32_t BlobBlockSize = 0;  // 0: 512
@@ -62,8 +65,8 @@ struct TTableProperties {
 enum EReadAhead {
   raNone,
   raNextInFile,     // those behind it in the file
-  raCursorForward,  // those that the cursor says it will visit next, up the file
-  raCursorBackward  // or down
+  raCursorForward,  // as many behind it as CountAdjacentRecords of the cursor says
+  raCursorBackward  // as many before it
 };
 
 // The order of a result table, and what becomes of records with the same sort fields.
@@ -135,7 +138,7 @@ class TDataFile : public TFileHandler {
   void SetTableProperties(std::string_view password, std::string_view description, std::int32_t last_auto_inc,
                           int user_major_version, int user_minor_version);
 
-  // Both run from 1 to 2147483647 and start again at 1. PeekAutoInc is what NextAutoInc will give.
+  // PeekAutoInc is what NextAutoInc will give.
   std::int32_t GetLastAutoInc() const { return header_.LastAutoInc; }
   void SetLastAutoInc(std::int32_t value);
   std::int32_t PeekAutoInc() const;
@@ -238,8 +241,8 @@ class TDataFile : public TFileHandler {
   std::vector<TFieldDesc> fields_;
   std::vector<std::uint8_t> stored_fields_;  // as in the file: their reserved bytes are kept
   std::string new_file_;
-  bool beginning_restored_ = false;  // the file begins with something else
-  int blob_field_count_ = 0;         // of these; a damaged header may name another one
+  bool beginning_restored_ = false;  // from new_file_: the file begins with something else
+  int blob_field_count_ = 0;         // of fields_; a damaged header may name another one
 
   // So much of a record does ExpectRecord have fetched.
   static constexpr int MostExpected = 512;  // bytes

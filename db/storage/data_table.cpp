@@ -93,17 +93,15 @@ static bool IsEmptyFile(const std::string& name, bool in_memory) {
 
 void TDataTable::OpenFiles() {
   // A reader's lock of its own: nobody writes the headers while they are read.
-  TFileHandler reader;
+  struct TReader : TFileHandler {
+    int Slot = 0;
+    ~TReader() override { UnlockReadByte(Slot); }
+  } reader;
   reader.FileName = index_.FileName;
-  constexpr std::int64_t ReaderByte = 0xFFFFFFFE;
   if (!exclusive_ && IsLasting() && reader.Exists()) {
     reader.Open();
-    if (!reader.WaitForRange(rlShared, ReaderByte, 1)) Raise(ENGINE_LOCKTIMEOUT);
+    if (!reader.LockReadByte(reader.Slot)) Raise(ENGINE_LOCKTIMEOUT);
   }
-  struct TUnlock {
-    TFileHandler& Reader;
-    ~TUnlock() { Reader.UnlockRange(ReaderByte, 1); }
-  } unlock{reader};
 
   index_recreated_ = written_ = false;
   writes_.Recover();
@@ -326,14 +324,14 @@ void TDataTable::RestoreIndexFile(bool keep_current, bool delete_backup) {
 }
 
 void TDataTable::CheckHeaders() {
-  const bool locked = read_.Held || statement_.Held || write_locked_;
-  ReadLock();  // others may be about to write
-  struct TUnlock {
-    TDataTable* Table;
-    ~TUnlock() {
-      if (Table) Table->GiveReadBytes(Table->read_);
+  struct TLock {  // others may be about to write
+    TDataTable& Table;
+    const bool WasHeld = Table.read_.Held;
+    explicit TLock(TDataTable& table) : Table(table) { Table.ReadLock(); }
+    ~TLock() {
+      if (!WasHeld) Table.ReadUnlock();
     }
-  } unlock{locked ? nullptr : this};
+  } lock(*this);
   data_.CheckHeader();
   if (!index_recreated_) index_.CheckHeader();
   if (HasBlobs()) blob_.CheckHeader();

@@ -46,7 +46,9 @@ class TDataTable final : public TTableOfFiles {
   void SetExclusive(bool on) { exclusive_ = on; }
   void SetInMemory(bool on) { in_memory_ = on; }
   void SetTemporary(bool on) { temporary_ = on; }
-  void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }  // of a temporary one, past its next close
+  // Before a new table is filled: the files of a temporary one would otherwise go with the close after that. It still
+  // gets no journal.
+  void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }
   // A table to be verified or repaired opens also with headers that keep it closed otherwise, and without its BLOB
   // file. `new_file`: see TDataFile::SetNewFile.
   void SetRepairing(bool on, const std::string& new_file = {}) {
@@ -63,7 +65,7 @@ class TDataTable final : public TTableOfFiles {
   int OpenCount() const { return open_count_; }
   bool IsOpen() const { return opened_; }
 
-  // Those who have it alone: a cursor and its clones. The directory counts them.
+  // Counts the cursors that have the table exclusively: one and its clones. The directory keeps this count.
   void IncUseCount() { ++use_count_; }
   void DecUseCount() {
     if (use_count_ > 0) --use_count_;
@@ -115,7 +117,7 @@ class TDataTable final : public TTableOfFiles {
   void FlushBuffers(const TFlush& what);
   void FlushBuffers() { FlushBuffers(TFlush()); }
 
-  // Tells of a change of an exclusive table that may wait in the caches. They are written when they hold much.
+  // Marks a change of an exclusive table, which may wait in the caches. All that waits is written when it is much.
   void MarkHeadersChanged(bool data, bool index, bool blob);
 
   void DiscardBuffers(bool trim, bool reread);
@@ -123,7 +125,7 @@ class TDataTable final : public TTableOfFiles {
   // A number that differs from the one before when the table may not be what a cursor remembers. Others' changes, own
   // ones and rollbacks raise it; it never falls.
   std::uint32_t GetChangeCount() const { return change_count_; }
-  std::uint32_t GetOthersChanges() const { return others_changes_; }  // a number for those of other sessions alone
+  std::uint32_t GetOthersChanges() const { return others_changes_; }  // the same for changes of other sessions only
 
   // To be called with a lock held. True: another process has changed the table; the caches are dropped.
   bool CheckForChanges();
@@ -166,14 +168,12 @@ class TDataTable final : public TTableOfFiles {
   // What the table's files ask.
   TStorageDirectory& Directory() const override { return directory_; }
   const std::string& GetTableName() const override { return name_; }
-  const std::string& GetDatabaseName() const override { return directory_.GetName(); }
   bool IsExclusive() const override { return exclusive_; }
   bool KeepsChanges() const override;
   void MarkWritten() override { written_ = true; }
   bool WrittenSinceOpened() const override { return written_; }
   bool ForgivesHeaders() const override { return forgiving_; }
   bool IsEncrypted() const override { return data_.IsEncrypted(); }
-  int GetFieldCount() const override { return data_.GetFieldCount(); }
   const TFieldDesc* FindFieldDescByNumber(int number) const override { return data_.FindFieldDescByNumber(number); }
 
  private:
@@ -234,9 +234,9 @@ class TDataTable final : public TTableOfFiles {
   std::map<std::int32_t, bool> locked_records_;  // true: to be unlocked at the end of the transaction
   std::set<std::int32_t> cursor_locks_;
   TReaderLock read_, statement_;
-  bool statement_waits_ = false;  // until the write lock is given back
+  bool statement_waits_ = false;  // statement_ was given up for a writer's lock, and is taken again after that
   bool write_locked_ = false, write_ranges_ = false;
-  bool flushed_ = false;  // since the write lock was taken
+  bool flushed_ = false;  // FlushBuffers was called since the write lock was taken
   bool transaction_ = false, transaction_lock_ = false;
 };
 

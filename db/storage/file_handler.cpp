@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <random>
 #include <vector>
 
 #include "db/storage/file_list.h"
@@ -116,9 +117,9 @@ int TFileHandler::Read(std::int64_t position, void* buffer, int count, bool allo
   return read;
 }
 
-void TFileHandler::Write(std::int64_t position, const void* buffer, int count, std::span<const TOldPart> old) {
+void TFileHandler::Write(std::int64_t position, const void* buffer, int count) {
   if (!IsOpen()) Raise(ENGINE_WRITEERR);
-  if (Writes) return Writes->Add(*file_, position, buffer, count, old);
+  if (Writes) return Writes->Add(*file_, position, buffer, count);
   if (!file_->Write(position, buffer, count)) Raise(ENGINE_WRITEERR);
 }
 
@@ -154,3 +155,24 @@ bool TFileHandler::UnlockRange(std::int64_t offset, std::int64_t length) {
 bool TFileHandler::UnlockBytes(std::int64_t offset, std::int64_t count) {
   return IsOpen() && file_->UnlockBytes(offset, count);
 }
+
+// --- Readers and the writer ----------------------------------------------------------------------------------------
+
+namespace {
+
+// Far behind the end of the file: slot s is the byte ReadBytesEnd - s, from 1 to 65535.
+constexpr std::int64_t ReadBytesEnd = 0xFFFFFFFF, ReadBytesCount = 65536;
+
+}  // namespace
+
+bool TFileHandler::LockReadByte(int& slot) {
+  static thread_local std::minstd_rand random{std::random_device{}()};
+  slot = std::uniform_int_distribution<int>(1, ReadBytesCount - 1)(random);
+  return WaitForRange(rlShared, ReadBytesEnd - slot, 1);
+}
+
+bool TFileHandler::UnlockReadByte(int slot) { return UnlockRange(ReadBytesEnd - slot, 1); }
+
+bool TFileHandler::LockAllReadBytes() { return LockRange(rlExclusive, ReadBytesEnd - ReadBytesCount, ReadBytesCount); }
+
+bool TFileHandler::UnlockAllReadBytes() { return UnlockRange(ReadBytesEnd - ReadBytesCount, ReadBytesCount); }

@@ -52,7 +52,7 @@ class TFileHandler {
 
   // Raise 9218. While its table saves, a write is only remembered: the table lets all of them reach its files, or none
   // (table_writes.h). Reads and GetSize already see them.
-  void Write(std::int64_t position, const void* buffer, int count, std::span<const TOldPart> old = {});
+  void Write(std::int64_t position, const void* buffer, int count);
   void SetSize(std::int64_t size);
   std::int64_t GetSize();
   void Flush();  // down to the disk; nothing when closed
@@ -63,10 +63,18 @@ class TFileHandler {
   bool UnlockRange(std::int64_t offset, std::int64_t length);
   bool UnlockBytes(std::int64_t offset, std::int64_t count);  // beside each other, locked one by one and exclusively
 
+  // Readers of a table hold a byte each, far behind the end of ".IDX" and ".BLB", and its writer holds all of them,
+  // alone (table_locks.cpp). LockReadByte waits for LockPatience. LockAllReadBytes tries once, because a writer needs
+  // those of several files together and must not keep some while it waits for others.
+  bool LockReadByte(int& slot);
+  bool UnlockReadByte(int slot);
+  bool LockAllReadBytes();
+  bool UnlockAllReadBytes();
+
   // Where writes are remembered. The table sets it; null: they go straight into the file.
   TTableWrites* Writes = nullptr;
 
-  TAbstractFile* File() const { return file_; }
+  TAbstractFile* File() const { return file_; }  // null when closed
 
  private:
   [[noreturn]] void Raise(int code) const;

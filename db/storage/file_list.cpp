@@ -34,7 +34,7 @@ int TFileList::OpenFile(const std::string& name, bool in_memory, bool exclusive,
   std::lock_guard access(access_);
   std::string key = KeyOf(name, in_memory);
   if (key.empty()) return -OSErrorToEngineError();
-  if (!in_memory && !temporary) key = FindLinkedFile(key);  // its journal lies beside it
+  if (!in_memory && !temporary) key = FindLinkedFile(key);  // the journal lies beside the real file
   TAbstractFile* listed = Find(key, in_memory);
   if (!listed && in_memory) return -ENGINE_OSENOENT;
   if (listed && listed->Openers > 0) {
@@ -68,8 +68,7 @@ int TFileList::CreateFile(const std::string& name, bool in_memory, bool temporar
   TAbstractFile& created = listed ? *listed : *made;
   created.Exclusive = true;
   created.Temporary = temporary;
-  created.MustBeNew = must_be_new;
-  if (const int result = created.CreateFile(); result < 0) return result;
+  if (const int result = created.CreateFile(must_be_new); result < 0) return result;
   created.Openers = 1;
   file = &created;
   if (made) files_.push_back(std::move(made));

@@ -1,7 +1,6 @@
 #include "db/storage/index_file.h"
 
 #include <algorithm>
-#include <random>
 
 #include "db/storage/data_file.h"
 #include "db/storage/file_list.h"
@@ -12,12 +11,8 @@
 namespace {
 
 constexpr int LeastCapacity = 8000;  // cached pages of a table
-constexpr int MostInWrite = 256;     // pages
+constexpr int MostWriteSize = 1 << 20;
 constexpr int MaxPageNo = static_cast<int>(MaxTableFileSize / PageSize) - 1;
-
-// Far behind the end of the file: one byte for each of 65,535 readers, and one more.
-constexpr std::int64_t ReadBytesEnd = 0xFFFFFFFF;
-constexpr std::int64_t ReadBytesCount = 65536;
 
 std::int64_t PositionOf(int page_no) { return std::int64_t{page_no} * PageSize; }
 
@@ -234,22 +229,17 @@ bool TIndexFile::WriteDirtyPages(bool temporary) {
   TCacheList<TPage>& cache = temporary ? temporary_pages_ : pages_;
   TFileHandler& file = temporary ? *temporary_file_ : *this;
   const std::vector<TPage*>& pages = cache.Changed();
-  for (std::size_t first = 0; first < pages.size();) {
-    std::size_t count = 1;
-    while (count < MostInWrite && first + count < pages.size() &&
-           pages[first + count]->GetPageNo() == pages[first]->GetPageNo() + static_cast<int>(count))
-      ++count;
-    write_buffer_.resize(std::max(write_buffer_.size(), count * PageSize));
-    for (std::size_t i = 0; i < count; ++i) {
-      std::uint8_t* buffer = write_buffer_.data() + i * PageSize;
-      pages[first + i]->WriteToBuffer(buffer);
-      if (table_.IsEncrypted()) ScrambleData(buffer, PageSize);
-    }
-    file.Write(PositionOf(pages[first]->GetPageNo()), write_buffer_.data(), static_cast<int>(count) * PageSize);
-    table_.MarkWritten();
-    for (std::size_t i = 0; i < count; ++i) cache.Written(*pages[first + i]);
-    first += count;
-  }
+  WriteNeighbours(
+      pages, PageSize, MostWriteSize, write_buffer_,
+      [&](const TPage& page, std::uint8_t* bytes) {
+        page.WriteToBuffer(bytes);
+        if (table_.IsEncrypted()) ScrambleData(bytes, PageSize);
+      },
+      [&](const TPage& first, const std::uint8_t* bytes, int count) {
+        file.Write(PositionOf(first.GetPageNo()), bytes, count);
+        table_.MarkWritten();
+      },
+      [&](TPage& page) { cache.Written(page); });
   if (temporary) KeepTemporaryRoots();
   return !pages.empty();
 }
@@ -270,17 +260,3 @@ void TIndexFile::TrimPageCaches() {
   pages_.Trim(GetCacheCapacity());
   if (temporary_file_) temporary_pages_.Trim(LeastCapacity);
 }
-
-// --- Locks ---------------------------------------------------------------------------------------------------------
-
-bool TIndexFile::LockReadByte(int& byte_no) {
-  static thread_local std::minstd_rand random{std::random_device{}()};
-  byte_no = std::uniform_int_distribution<int>(1, ReadBytesCount - 1)(random);
-  return WaitForRange(rlShared, ReadBytesEnd - byte_no, 1);
-}
-
-bool TIndexFile::UnlockReadByte(int byte_no) { return UnlockRange(ReadBytesEnd - byte_no, 1); }
-
-bool TIndexFile::LockAllReadBytes() { return WaitForRange(rlExclusive, ReadBytesEnd - ReadBytesCount, ReadBytesCount); }
-
-bool TIndexFile::UnlockAllReadBytes() { return UnlockRange(ReadBytesEnd - ReadBytesCount, ReadBytesCount); }

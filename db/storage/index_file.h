@@ -66,7 +66,6 @@ class TIndexFile : public TFileHandler {
   void EmptyFile();          // no pages, no records; the definitions stay
   void CheckHeader() const;  // raises 8961 or 12035 unless every definition can be relied on
   bool VerifyRepairHeader(TStorageCursor& cursor, bool verify_only);  // true: nothing was wrong
-  const TIndexHeader& Header() const { return header_; }
 
   int GetRecordCount() const { return header_.RecordCount; }
   void SetRecordCount(int count);
@@ -149,13 +148,6 @@ class TIndexFile : public TFileHandler {
   void RemoveKey(TStorageCursor& cursor, const std::uint8_t* key);  // 8965: it is not there, and nothing has changed
   bool KeyExists(TStorageCursor& cursor, const std::uint8_t* key, int record_no = 0);  // not 0: and belongs to it
   void FreeIndexPages(TStorageCursor& cursor);                                         // the index is then empty
-
-  // Locks of the protocol in data_table.h, on bytes far behind the end of the file. Each reader holds a byte of its
-  // own; a writer holds all of them, alone. False: still refused after LockPatience.
-  bool LockReadByte(int& byte_no);
-  bool UnlockReadByte(int byte_no);
-  bool LockAllReadBytes();
-  bool UnlockAllReadBytes();
 
   [[noreturn]] void RaiseCorrupt(int index_no) const;  // 8965
   [[noreturn]] void RaiseFull() const;                 // 9479

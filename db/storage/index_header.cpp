@@ -291,7 +291,7 @@ bool TIndexFile::ReReadHeader() {
 bool TIndexFile::WriteHeader(bool force) {
   if (!force && !header_.Changed) return false;
   TIndexHeader header = header_;
-  header.ChangeCount = static_cast<std::int32_t>(static_cast<std::uint32_t>(header.ChangeCount) + 1);
+  header.ChangeCount = Successor(header.ChangeCount);
   const int count = header.IndexCount;
   header.IndexCount = 0;
   for (int i = 1; i <= count; ++i)
@@ -309,7 +309,7 @@ bool TIndexFile::WriteHeader(bool force) {
 }
 
 void TIndexFile::MarkHeaderChanged() {
-  header_.ChangeCount = static_cast<std::int32_t>(static_cast<std::uint32_t>(header_.ChangeCount) + 1);
+  header_.ChangeCount = Successor(header_.ChangeCount);
   header_.Changed = true;
   table_.MarkWritten();
 }

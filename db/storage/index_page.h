@@ -122,7 +122,6 @@ class TPage : public TCacheEntry<TPage> {
     bool Equal;  // the next one equals it
   };
 
-  void Renumber() {}
   void Bind(TIndexFile& file, int page_no, int index_no, const TIndexDesc& desc);
   bool FitsIndex(const TIndexDesc& desc, int index_no) const;
   [[noreturn]] void RaiseCorrupt() const;

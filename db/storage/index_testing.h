@@ -27,13 +27,11 @@ struct TTestIndexTable : TTableOfFiles {
 
   TStorageDirectory& Directory() const override { return Folder; }
   const std::string& GetTableName() const override { return Name; }
-  const std::string& GetDatabaseName() const override { return Folder.Name; }
   bool IsExclusive() const override { return true; }
   bool KeepsChanges() const override { return Keeps; }
   void MarkWritten() override { Written = true; }
   bool WrittenSinceOpened() const override { return Written; }
   bool IsEncrypted() const override { return Encrypted; }
-  int GetFieldCount() const override { return static_cast<int>(Fields.size()); }
   const TFieldDesc* FindFieldDescByNumber(int number) const override {
     for (const TFieldDesc& field : Fields)
       if (field.Number == number) return &field;

@@ -194,11 +194,8 @@ void TChangeJournal::Settle(THeader& header) {
     }
   }
   if (!file_.IsWritable()) file_.Fail(ENGINE_OSEACCES);
-  const auto must = [&](bool done) {
-    if (!done) file_.Fail(ENGINE_WRITEERR);
-  };
   for (auto& [name, file] : files)
-    if (file.File.IsOpen()) must(file.File.Flush());
+    if (file.File.IsOpen()) Must(file.File.Flush());
   if (header.Stamp == 0) {  // a new one, and perhaps not the first of its name
     header.Stamp = static_cast<std::uint64_t>(std::chrono::system_clock::now().time_since_epoch().count());
     FlushOSFolder(file_.Path());
@@ -207,8 +204,8 @@ void TChangeJournal::Settle(THeader& header) {
   header.State = Over;
   header.Run = run_;
   header.BeginAnew();
-  must(file_.WriteHeader(header) && file_.WriteHeader(header));
-  must(file_.Flush());
+  Must(file_.WriteHeader(header) && file_.WriteHeader(header));
+  Must(file_.Flush());
 }
 
 bool TChangeJournal::Recover(const std::string& prefix, bool first) {

@@ -7,7 +7,7 @@
 
 #include "db/values/engine_error.h"
 
-int TMemoryFile::CreateFile() {
+int TMemoryFile::CreateFile(bool) {
   std::lock_guard access(access_);
   std::vector<std::uint8_t>().swap(data_);
   return 0;

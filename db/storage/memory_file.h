@@ -10,7 +10,7 @@ class TMemoryFile : public TAbstractFile {
   using TAbstractFile::TAbstractFile;
 
   int Open() override { return 0; }
-  int CreateFile() override;
+  int CreateFile(bool must_be_new) override;
   void Close() override {}
   int Rename(const std::string& new_name) override;
   int Delete() override { return 0; }

@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <filesystem>
-#include <vector>
 
 #include "db/values/engine_error.h"
 
@@ -59,7 +58,7 @@ int TPhysicalFile::Open() {
       file_.Close();
       return Refused(error);
     }
-    if (!file_.IsDeleted()) break;  // by whoever held it until now
+    if (!file_.IsDeleted()) break;  // else whoever held it until now has deleted it
   }
   delete_on_close_ = Temporary;
   return 0;
@@ -74,16 +73,16 @@ bool TPhysicalFile::LockOut(bool on) {
   return ReadOnly || file_.Lock(on ? rlExclusive : rlShared, SharingByte, 1) == slTaken;
 }
 
-int TPhysicalFile::CreateFile() {
+int TPhysicalFile::CreateFile(bool must_be_new) {
   ReadOnly = ReadOnlyAttr = delete_on_close_ = false;
   int result = 0;
   do {
-    if (!file_.Create(Name, MustBeNew)) return -OSErrorToEngineError();
+    if (!file_.Create(Name, must_be_new)) return -OSErrorToEngineError();
     result = TakeAlone(file_);
   } while (result == 0 && file_.IsDeleted());
   if (result == 0 && !file_.SetSize(0)) result = -OSErrorToEngineError();
   if (result < 0) {
-    if (MustBeNew) DeleteOSFile(Name);  // so it is ours
+    if (must_be_new) DeleteOSFile(Name);  // this call has made it
     file_.Close();
   }
   return result;
@@ -115,11 +114,7 @@ int TPhysicalFile::GiveName(const std::string& new_name) const {
 
   TOSFile copy;
   if (!copy.Create(new_name, true)) return -OSErrorToEngineError();
-  std::vector<std::uint8_t> buffer(1 << 20);
-  int count = 0;
-  for (std::int64_t at = 0; (count = file.Read(at, buffer.data(), 1 << 20)) > 0; at += count)
-    if (!copy.Write(at, buffer.data(), count)) break;
-  if (count == 0 && copy.Flush()) return 0;
+  if (CopyFileContents(file, copy) && copy.Flush()) return 0;
   const int code = GetOSLastError();
   DeleteOSFile(new_name);
   return Refused(code);

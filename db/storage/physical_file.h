@@ -22,7 +22,7 @@ class TPhysicalFile : public TAbstractFile {
   // Read-only when it is marked so, and when it can't be written for another reason. A temporary file that is opened,
   // not created, leaves the disk when it is closed.
   int Open() override;
-  int CreateFile() override;
+  int CreateFile(bool must_be_new) override;
   void Close() override;
   int Rename(const std::string& new_name) override;
   int GiveName(const std::string& new_name) const;  // beside the old one; on some disks a copy has it

@@ -86,7 +86,7 @@ class TTableOfFiles {
   virtual ~TTableOfFiles() = default;
   virtual TStorageDirectory& Directory() const = 0;
   virtual const std::string& GetTableName() const = 0;
-  virtual const std::string& GetDatabaseName() const = 0;
+  const std::string& GetDatabaseName() const { return Directory().GetName(); }
   virtual bool IsExclusive() const = 0;
 
   // Changes stay in the caches, which grow, until the table writes all of them together. Otherwise a full cache may
@@ -100,6 +100,5 @@ class TTableOfFiles {
   virtual bool ForgivesHeaders() const { return false; }
 
   virtual bool IsEncrypted() const = 0;
-  virtual int GetFieldCount() const = 0;
   virtual const TFieldDesc* FindFieldDescByNumber(int number) const = 0;  // null: there is none
 };

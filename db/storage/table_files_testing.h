@@ -21,13 +21,11 @@ struct TTestTable : TStorageDirectory, TTableOfFiles {
 
   TStorageDirectory& Directory() const override { return const_cast<TTestTable&>(*this); }
   const std::string& GetTableName() const override { return name; }
-  const std::string& GetDatabaseName() const override { return path; }
   bool IsExclusive() const override { return true; }
   bool KeepsChanges() const override { return keeps_changes; }
   void MarkWritten() override { written = true; }
   bool WrittenSinceOpened() const override { return written; }
   bool IsEncrypted() const override { return encrypted; }
-  int GetFieldCount() const override { return 0; }
   const TFieldDesc* FindFieldDescByNumber(int) const override { return nullptr; }
 
   std::string path = "\\tmp\\", name = "Test";

@@ -13,12 +13,6 @@
 //
 // They are taken in this order and given back in the opposite one.
 
-namespace {
-
-constexpr std::int64_t WriteRange = 0xFFFEFFFF, WriteRangeSize = 65536;
-
-}  // namespace
-
 // Called with a lock held. What a killed program has left is put back before anything is read.
 bool TDataTable::LookForChanges() {
   if (!writes_.Recover() && !unsure_) return CheckForChanges();
@@ -82,16 +76,16 @@ void TDataTable::QueryReadUnlock() {
 // --- The writer ----------------------------------------------------------------------------------------------------
 
 bool TDataTable::TryWriteRanges() {
-  if (!index_.LockRange(rlExclusive, WriteRange, WriteRangeSize)) return false;
-  write_ranges_ = !HasBlobs() || blob_.LockRange(rlExclusive, WriteRange, WriteRangeSize);
-  if (!write_ranges_) index_.UnlockRange(WriteRange, WriteRangeSize);
+  if (!index_.LockAllReadBytes()) return false;
+  write_ranges_ = !HasBlobs() || blob_.WriteLockRange();
+  if (!write_ranges_) index_.UnlockAllReadBytes();
   return write_ranges_;
 }
 
 void TDataTable::GiveWriteRanges() {
   if (!std::exchange(write_ranges_, false)) return;
-  if (HasBlobs()) blob_.UnlockRange(WriteRange, WriteRangeSize);
-  index_.UnlockRange(WriteRange, WriteRangeSize);
+  if (HasBlobs()) blob_.WriteUnlockRange();
+  index_.UnlockAllReadBytes();
 }
 
 bool TDataTable::WriteLock() {
@@ -290,8 +284,8 @@ void CommitTables(const std::vector<TDataTable*>& all, bool end_transaction, boo
   for (TDataTable* table : tables) {
     ++table->change_count_;
     table->SetSaved();
-    if (end_transaction) table->TrimCaches();
     if (end_transaction) {
+      table->TrimCaches();
       table->EndTransaction();
     } else if (table->transaction_lock_) {
       table->GiveWriteRanges();

@@ -40,20 +40,17 @@ const std::uint8_t* TTableWrites::Keep(const void* data, int count) {
   return chunk.data() + chunk.size() - size;
 }
 
-void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count,
-                       std::span<const TOldPart> old) {
+void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count) {
   const std::uint8_t* at = Keep(data, count);
-  if (!writes_.empty() && old.empty()) {
+  if (!writes_.empty()) {
     TWrite& last = writes_.back();
     if (last.File == &file && last.Position + last.Count == position && last.Count >= 0 &&
-        last.Data + last.Count == at && last.Old.empty()) {
+        last.Data + last.Count == at) {
       last.Count += count;
       return;
     }
   }
-  TWrite& write = writes_.emplace_back(TWrite{&file, position, at, count});
-  write.Old.reserve(old.size());
-  for (const TOldPart& part : old) write.Old.push_back({part.At, part.Count, Keep(part.Bytes, part.Count)});
+  writes_.push_back({&file, position, at, count});
 }
 
 void TTableWrites::AddSize(TAbstractFile& file, std::int64_t size) { writes_.push_back({&file, size, nullptr, -1}); }

@@ -9,12 +9,6 @@
 class TAbstractFile;
 class TChangeJournal;
 
-// What a file holds in a part of what is about to be written over.
-struct TOldPart {
-  int At, Count;  // from where the write begins
-  const std::uint8_t* Bytes;
-};
-
 // What a table is about to write, until SaveWrites lets all of it reach the files, or nothing. The table's files put it
 // here and read through it (file_handler.h).
 class TTableWrites {
@@ -30,8 +24,7 @@ class TTableWrites {
   // The table is closed. The last one of a folder leaves all changes in the files, and none in the journal.
   void Leave();
 
-  // `old` may name all parts in which the file differs until now: they need not be looked for then.
-  void Add(TAbstractFile& file, std::int64_t position, const void* data, int count, std::span<const TOldPart> old = {});
+  void Add(TAbstractFile& file, std::int64_t position, const void* data, int count);
   void AddSize(TAbstractFile& file, std::int64_t size);
   void AddContents(TAbstractFile& file, TAbstractFile& contents);  // in place of all that the file holds
   bool IsEmpty() const { return writes_.empty(); }
@@ -63,21 +56,20 @@ class TTableWrites {
     const std::uint8_t* Data;
     std::int64_t Count;  // -1: a new size
     TAbstractFile* Contents = nullptr;
-    std::vector<TOldPart> Old = {};
   };
   using TChunks = std::vector<std::vector<std::uint8_t>>;  // never grown beyond their capacity: data stays in place
 
   const std::uint8_t* Keep(const void* data, int count);
 
   std::shared_ptr<TChangeJournal> journal_;
-  std::string prefix_;  // of the names of the table's files
-  bool looked_ = false;
+  std::string prefix_;   // of the names of the table's files
+  bool looked_ = false;  // Recover was called since SetTable
   std::vector<TWrite> writes_;
   TChunks chunks_;
   std::vector<std::uint8_t> spare_chunk_;  // fresh memory costs as much as copying does
 
-  // Headers and the last leaf of an index are written again and again: their old contents and the files' sizes need not
-  // be asked for.
+  // Headers and the last leaf of an index are written again and again. What was written last is kept, with the files'
+  // sizes, so that the journal need not ask for it: a single post takes a quarter less of the processor's time.
   const std::uint8_t* FindSaved(const TAbstractFile& file, std::int64_t position, std::int64_t size) const;
   void KeepSaved(bool disjoint);
   std::vector<TWrite> saved_;
