@@ -1,8 +1,8 @@
 #include <limits>
 
 #include "bench/compare.h"
+#include "db/session/engine_database.h"
 #include "db/session/engine_query.h"
-#include "db/session/engine_session.h"
 #include "db/session/engine_table.h"
 
 namespace {

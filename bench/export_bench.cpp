@@ -8,7 +8,7 @@
 #include <ctime>
 
 #include "controls/grid/data_grid.h"
-#include "db/session/engine_session.h"
+#include "db/session/engine_database.h"
 #include "db/session/engine_table.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"

@@ -11,8 +11,8 @@
 #include "app/book/book_window.h"
 #include "app/book/readers.h"
 #include "db/session/auto_table.h"
+#include "db/session/engine_database.h"
 #include "db/session/engine_query.h"
-#include "db/session/engine_session.h"
 #include "platform/data/data_source.h"
 #include "platform/data/memory_dataset.h"
 

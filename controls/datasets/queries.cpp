@@ -1,7 +1,7 @@
 #include "controls/datasets/queries.h"
 
 #include "controls/services/string_routines.h"
-#include "db/session/engine_session.h"
+#include "db/session/engine_database.h"
 
 PUBLISHED(TwwQuery) { PublishServices(publisher); }
 

@@ -9,8 +9,8 @@
 #include "db/remote/peer_testing.h"
 #include "db/remote/remote_link.h"
 
-// A database server for tests: it does each request with local cursors and statements. A database's name is "Memory",
-// or its folder from the root. It lets in "rider" with the password "oats and hay".
+// A database server for tests, which does each request with local cursors and statements. A database's name is
+// "Memory", or its folder from the root.
 class TLoopbackServer {
  public:
   static constexpr const char *User = "rider", *Password = "oats and hay";
@@ -26,7 +26,7 @@ class TLoopbackServer {
   void BreakAt(int skip, TBreak how);
   bool HasBroken();
   void HangUp() { server_->HangUp(); }
-  void FallSilent() { silent_ = true; }  // it takes whatever comes, and answers nothing more
+  void FallSilent() { silent_ = true; }  // from now on requests are taken and not answered
 
   // The requests since the last call: their codes, and all that was sent back.
   struct TExchange {

@@ -30,7 +30,7 @@ class TRemoteMessage {
 
   std::uint16_t Code() const { return code_; }
   const std::string& Payload() const { return payload_; }
-  std::string Frame(bool compressed) const;  // as it travels, with its header
+  std::string Frame(bool compressed) const;  // the bytes that travel: header and parameters
 
   TRemoteMessage& PutBytes(const void* data, std::size_t size);
   TRemoteMessage& PutText(std::string_view text) { return PutBytes(text.data(), text.size()); }
@@ -42,10 +42,12 @@ class TRemoteMessage {
   }
 
   std::size_t Remaining() const { return payload_.size() - position_; }
-  std::string_view GetParam();                  // of any size; valid as long as the message
-  std::string_view GetParam(std::size_t size);  // of just that one
+  std::string_view GetParam();                  // of any size; its bytes live as long as the message
+  std::string_view GetParam(std::size_t size);  // of exactly this size
   void GetBytes(void* data, std::size_t size) { GetParam(size).copy(static_cast<char*>(data), size); }
-  std::string GetText() { return std::string(GetParam().substr(0, 255)); }
+  std::string GetText() {  // the first 255 characters, as many as a text has in the engine
+    return std::string(GetParam().substr(0, 255));
+  }
   bool GetFlag() { return Get<std::uint8_t>() != 0; }
   template <class T>
   T Get() {

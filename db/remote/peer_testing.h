@@ -12,12 +12,12 @@
 // The server's end of one connection.
 class TPeer {
  public:
-  struct TGone {};  // thrown when the client is; a script throws it to hang up
+  struct TGone {};  // thrown when the client has gone; a script throws it to hang up
 
   explicit TPeer(TSocket socket) : Socket(std::move(socket)) {}
 
   std::string ReceiveBytes(std::size_t count);
-  std::string ReceiveFrame();  // a message as it has travelled
+  std::string ReceiveFrame();  // the bytes of a whole message, header included
   TRemoteMessage Receive();
   void SendBytes(std::string_view bytes);
   void Send(const TRemoteMessage& message) { SendBytes(message.Frame(Compressed)); }
@@ -26,7 +26,7 @@ class TPeer {
   bool Compressed = false;
 };
 
-// Listens on 127.0.0.1 and runs a script for each connection, in a thread of its own. They are numbered from 0.
+// Listens on 127.0.0.1 and runs a script for each connection, in a thread of its own. Connections count from 0.
 class TScriptedServer {
  public:
   using TScript = std::function<void(TPeer& peer, int connection)>;
@@ -34,7 +34,7 @@ class TScriptedServer {
   ~TScriptedServer();
 
   int Port() const { return port_; }
-  void HangUp();  // on all connections that there are
+  void HangUp();  // ends all connections
 
  private:
   const TScript script_;

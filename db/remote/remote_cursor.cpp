@@ -114,7 +114,7 @@ EngineErrorCode TRemoteCursor::ReadResult(TRemoteMessage& reply) {
   return static_cast<EngineErrorCode>(reply.Get<std::uint16_t>());
 }
 
-// The key's size is not checked against the index: a reply may tell which one that is only behind the state.
+// The key's size is not checked against the index: some replies tell the index only behind the state.
 void TRemoteCursor::ReadCursorState(TRemoteMessage& reply) {
   if (!table_) Raise(ENGINE_NOCURRREC);  // a handler has closed it
   position_no_ = reply.Get<std::int32_t>();
@@ -140,7 +140,8 @@ void TRemoteCursor::ReadRecord(TRemoteMessage& reply, EngineErrorCode result, st
 }
 
 void TRemoteCursor::ReadCursorInfo(TRemoteMessage& reply) {
-  query_result_ = true;  // also when the reply is damaged: this one is not the client's to free
+  // The client must not free the cursor, so this comes before anything that can raise.
+  query_result_ = true;
   server_cursor_ = reply.Get<std::int32_t>();
   table_name_ = reply.GetText();
   for (bool* flag : {&exclusive_, &in_memory_, &temporary_, &query_result_, &query_source_}) *flag = reply.GetFlag();
@@ -171,15 +172,17 @@ void TRemoteCursor::OpenCursor() {
   OpenFrom(reply);
 }
 
-// The server sends the headers only to those who lack them, and decides that as it is done here.
+// Most servers send a table's headers only with its first open cursor. The headers begin with a flag, and the state
+// that follows them with a number, so the first parameter tells whether they have come.
 void TRemoteCursor::OpenFrom(TRemoteMessage& reply) {
   const std::int64_t version = GetServerVersion();
   table_ = directory_->UseTable(table_name_, in_memory_);
   try {
+    const bool has_headers = TRemoteMessage(reply).GetParam().size() == 1;
     if (table_->Fields.empty()) {
       table_->ReadRemoteHeaders(reply, version);
-    } else if (version < 30500 || (version >= 30600 && query_result_ != query_source_)) {
-      TRemoteTable again;  // of a table that is open: it cannot have become another one
+    } else if (has_headers) {
+      TRemoteTable again;  // to read past them: an open table has not changed its structure
       again.ReadRemoteHeaders(reply, version);
     }
     layout_ = table_->Layout();
@@ -298,7 +301,8 @@ void TRemoteCursor::SetToBegin() { SendAndReadState(Request(REQUEST_SETTOBEGIN))
 void TRemoteCursor::SetToEnd() { SendAndReadState(Request(REQUEST_SETTOEND)); }
 void TRemoteCursor::Refresh() { SendAndReadState(RequestAt(REQUEST_REFRESH)); }
 
-// There is no request for it. At an end the cursor holds the record there, and the first step only comes back to that.
+// The protocol has no request for MoveBy, so the cursor takes single steps. Before the first record, and behind the
+// last one, the first step only comes back to that record.
 void TRemoteCursor::MoveBy(int count) {
   if (count == 0) return;
   const bool forward = count > 0;
@@ -365,7 +369,7 @@ void TRemoteCursor::GetBookmark(std::uint8_t* bookmark) {
 bool TRemoteCursor::SetToBookmark(const std::uint8_t* bookmark) {
   TRemoteMessage request = Request(REQUEST_SETTOBOOKMARK);
   request.PutBytes(bookmark, static_cast<std::size_t>(GetKeySize()));
-  // Without resync the answer tells whether the record is still there; the table is not locked yet.
+  // The two flags are resync and locked. Without resync the answer tells whether the record is still there.
   TRemoteMessage reply = SendRequest(request.PutFlag(false).PutFlag(false));
   const bool found = reply.GetFlag();
   ReadCursorState(reply);
@@ -375,7 +379,7 @@ bool TRemoteCursor::SetToBookmark(const std::uint8_t* bookmark) {
 // --- Records -------------------------------------------------------------------------------------------------------
 
 EngineErrorCode TRemoteCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
-  if (lock && !buffer) GetCurrentRecord(nullptr, false);  // the server compares what it locks
+  if (lock && !buffer) GetCurrentRecord(nullptr, false);  // the server locks only a record that it gets unchanged
   TRemoteMessage request = RequestAt(REQUEST_GETCURRECORD);
   PutRecord(request, buffer ? buffer : record_.data());
   TRemoteMessage reply = SendRequest(request.PutFlag(lock));
@@ -386,8 +390,9 @@ EngineErrorCode TRemoteCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock)
   return result;
 }
 
-// After a lost reply nobody knows whether the server has the record. Where it has, it no longer knows the BLOBs of a
-// second try: no other answer than the first one then.
+// Sends a record to be stored. After a lost reply nobody knows whether the server has stored it. If it has, it has
+// freed the record's BLOBs, and refuses a second try with 10030. That is no news for the caller, who gets the error of
+// the lost reply again.
 TRemoteMessage TRemoteCursor::SendPost(const TRemoteMessage& request) {
   const bool again = std::exchange(post_lost_, false);
   try {

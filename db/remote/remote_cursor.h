@@ -7,13 +7,14 @@
 #include "db/cursor/data_cursor.h"
 #include "db/remote/remote_directory.h"
 
-// A cursor on a table of a database server. Each operation is a request; the server's cursor does the work, and this
-// one mirrors where it stands. What it does stands in db/cursor/data_cursor.h, how it asks in docs/remote_protocol.md.
+// A cursor on a table of a database server. Each operation is a request: a cursor of the server does the work, and this
+// class mirrors where that one stands. db/cursor/data_cursor.h says what the operations do, docs/remote_protocol.md
+// what is sent.
 //
-// Closing and destroying it never raise, whatever has become of the link.
+// Closing and destroying a cursor never raise, whatever has become of the link.
 class TRemoteCursor final : public TDataCursor {
  public:
-  // `server_cursor_given`: the server has made one already, and a reply tells which.
+  // `server_cursor_given`: the server has made its cursor already, and a reply tells which one it is.
   explicit TRemoteCursor(std::shared_ptr<TRemoteDirectory> directory, bool server_cursor_given = false);
   ~TRemoteCursor() override;
 
@@ -79,25 +80,25 @@ class TRemoteCursor final : public TDataCursor {
   EngineErrorCode TruncateBlob(int field_no, std::uint8_t* record, int length, bool table_fields = false) override;
   EngineErrorCode GetBlobSize(int field_no, std::uint8_t* record, int& size, bool table_fields = false) override;
 
-  // --- For a statement, whose result it is: the server opens and closes that itself ---------------------------------
+  // --- For the statement whose result this is. The server opens and closes its cursor by itself ---------------------
 
   void ReadCursorInfo(TRemoteMessage& reply);
   void OpenFrom(TRemoteMessage& reply);
   void ReadFieldDefs(TRemoteMessage& reply);
   void ReadCursorState(TRemoteMessage& reply);
-  void BeginAnew();  // before another run: drops the filters, BLOBs and records of the last one
+  void BeginAnew();  // before the statement runs again: drops the filters, BLOBs and records of the last run
 
  private:
   class TRemoteFilter;
   struct TRemoteBlob : TBlobContents {
-    std::int32_t FirstBlock = 0, ChangeNo = 0;  // what the field held before it was opened
+    std::int32_t FirstBlock = 0, ChangeNo = 0;  // what the field held before the BLOB was opened
   };
 
   // Requests (remote_cursor.cpp).
   TRemoteLink& Link() const { return directory_->Link(); }
-  TRemoteMessage Request(RemoteRequestCode code) const;          // with the server's cursor
-  TRemoteMessage RequestAt(RemoteRequestCode code) const;        // and the position
-  TRemoteMessage RequestForTable(RemoteRequestCode code) const;  // or the table's name
+  TRemoteMessage Request(RemoteRequestCode code) const;          // begins with the server's cursor
+  TRemoteMessage RequestAt(RemoteRequestCode code) const;        // cursor and position
+  TRemoteMessage RequestForTable(RemoteRequestCode code) const;  // cursor, table name, and whether it is in memory
   void PutPosition(TRemoteMessage& request) const;
   void PutRecord(TRemoteMessage& request, const std::uint8_t* record) const;  // null: zeros
   TRemoteMessage SendRequest(const TRemoteMessage& request);
@@ -119,11 +120,12 @@ class TRemoteCursor final : public TDataCursor {
   void CopyFiltersTo(TRemoteCursor& clone) const;
 
   // BLOBs (remote_cursor_blobs.cpp).
-  bool ServerKeepsBlobs() const { return GetServerVersion() < 31100; }  // newer ones send the whole contents
+  bool ServerKeepsBlobs() const { return GetServerVersion() < 31100; }  // newer servers send the whole contents
   TBlobContents* FindBlob(std::int32_t handle) override;
   std::string_view ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
                                     std::pmr::memory_resource& memory) override;
   TRemoteMessage BlobRequest(RemoteRequestCode code, int field_no, const std::uint8_t* record) const;
+  TRemoteMessage OpenBlobRequest(int field_no, const std::uint8_t* record, const TBlobOpen& how) const;
   EngineErrorCode ReadBlobResult(TRemoteMessage& reply, std::uint8_t* record) const;
   EngineErrorCode OpenBlobOnServer(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size);
   EngineErrorCode FreeBlobOnServer(const TFieldDesc& desc, std::uint8_t* record, const TRemoteMessage& request);
@@ -143,19 +145,20 @@ class TRemoteCursor final : public TDataCursor {
   std::shared_ptr<TRemoteTable> table_;  // while open
   TKeyInfo key_info_;
 
-  // Where the server's cursor stands, as it has last told.
+  // Where the server's cursor stood in its last reply.
   std::array<std::uint8_t, KeyBufferSize> position_key_{};
   int position_no_ = 0, physical_record_ = 0, record_count_ = 0;
 
-  // The records that came ahead, the request that brought them, and the link's change count then.
+  // The records that came ahead, the request that brought them, and the link's change count at that moment.
   TRemoteMessage saved_reply_;
   RemoteRequestCode saved_code_ = REQUEST_GETNEXTRECORD;
   std::uint32_t saved_changes_ = 0;
 
-  bool post_lost_ = false;  // the reply to the last post
+  bool post_lost_ = false;  // nobody knows whether the server has stored the last record that was sent
 
   std::vector<std::shared_ptr<TRemoteFilter>> filters_;
   std::map<std::int32_t, TRemoteBlob> blobs_;  // by the server's handles, which the records hold
-  std::map<std::int32_t, std::pair<std::int32_t, std::int32_t>> replaced_;  // by handles that an old server keeps
-  std::vector<std::shared_ptr<TExpToken>> expressions_;                     // of computed fields
+  // By the handles of an old server: first block and change number that the field held before.
+  std::map<std::int32_t, std::pair<std::int32_t, std::int32_t>> replaced_;
+  std::vector<std::shared_ptr<TExpToken>> expressions_;  // of computed fields
 };

@@ -4,8 +4,8 @@
 #include "db/cursor/blob_field.h"
 #include "db/remote/remote_cursor.h"
 
-// A BLOB is opened on the server, and a record holds the server's handle for it. Since version 3.11 its contents come
-// with the opening, and go back with the record. An older server keeps them, and each read and write is a request.
+// A BLOB is opened on the server, and the record buffer then holds the server's handle. Since version 3.11 the contents
+// come with the opening and go back with the record. An older server keeps them, and each read and write is a request.
 
 namespace {
 
@@ -24,6 +24,13 @@ TRemoteMessage TRemoteCursor::BlobRequest(RemoteRequestCode code, int field_no, 
   return request;
 }
 
+TRemoteMessage TRemoteCursor::OpenBlobRequest(int field_no, const std::uint8_t* record, const TBlobOpen& how) const {
+  TRemoteMessage request = ServerKeepsBlobs() ? RequestAt(REQUEST_OPENBLOB) : Request(REQUEST_OPENBLOB);
+  PutRecord(request.Put<std::int16_t>(field_no), record);
+  request.Put<std::uint8_t>(how.Write ? WriteMode : ReadMode);
+  return request.PutFlag(how.TableFields).PutFlag(how.FreeWithRecord);
+}
+
 EngineErrorCode TRemoteCursor::ReadBlobResult(TRemoteMessage& reply, std::uint8_t* record) const {
   const EngineErrorCode result = ReadResult(reply);
   reply.GetBytes(record, record_.size());
@@ -32,7 +39,7 @@ EngineErrorCode TRemoteCursor::ReadBlobResult(TRemoteMessage& reply, std::uint8_
 
 // --- Opening and freeing -------------------------------------------------------------------------------------------
 
-// Size and contents of the one that the server has opened in the record.
+// Reads size and contents of the BLOB that the server has opened in the record.
 TRemoteCursor::TRemoteBlob& TRemoteCursor::ReadBlob(TRemoteMessage& reply, const TFieldDesc& desc,
                                                     std::uint8_t* record) {
   const std::int32_t handle = BlobOf(desc, record);
@@ -53,9 +60,7 @@ EngineErrorCode TRemoteCursor::FetchBlob(int field_no, std::uint8_t* record, con
   const std::int32_t block = BlobOf(desc, record);
   if (block < 0) return ENGINE_INVALIDBLOBOFFSET;
   if (blobs_.size() >= MaxOpenBlobs) return ENGINE_OPENBLOBLIMIT;
-  TRemoteMessage request = BlobRequest(REQUEST_OPENBLOB, field_no, record);
-  request.Put<std::uint8_t>(how.Write ? WriteMode : ReadMode).PutFlag(how.TableFields).PutFlag(how.FreeWithRecord);
-  TRemoteMessage reply = SendRequest(request);
+  TRemoteMessage reply = SendRequest(OpenBlobRequest(field_no, record, how));
   if (const EngineErrorCode result = ReadResult(reply)) return result;
   std::vector<std::uint8_t> opened(record_.size());
   reply.GetBytes(opened.data(), opened.size());
@@ -67,17 +72,14 @@ EngineErrorCode TRemoteCursor::FetchBlob(int field_no, std::uint8_t* record, con
 }
 
 EngineErrorCode TRemoteCursor::OpenBlobOnServer(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) {
-  TRemoteMessage request = RequestAt(REQUEST_OPENBLOB);
-  PutRecord(request.Put<std::int16_t>(field_no), record);
-  request.Put<std::uint8_t>(how.Write ? WriteMode : ReadMode).PutFlag(how.TableFields).PutFlag(how.FreeWithRecord);
   const TFieldDesc desc = *GetBlobField(field_no, how.TableFields);
   const std::int32_t block = BlobOf(desc, record), change_no = ChangeOf(desc, record);
-  TRemoteMessage reply = SendRequest(request);
+  TRemoteMessage reply = SendRequest(OpenBlobRequest(field_no, record, how));
   const EngineErrorCode result = ReadBlobResult(reply, record);
   if (block >= 0 && result == ENGINE_NONE) replaced_[BlobOf(desc, record)] = {block, change_no};
   size = reply.Get<std::int32_t>();
   if (static_cast<std::size_t>(size) > Link().Settings.MostReplySize) RaiseDamagedReply();
-  saved_reply_ = TRemoteMessage();
+  saved_reply_ = TRemoteMessage();  // the server's cursor has gone to the position
   ReadCursorState(reply);
   return result;
 }
@@ -88,7 +90,7 @@ EngineErrorCode TRemoteCursor::OpenBlob(int field_no, std::uint8_t* record, cons
   if (ServerKeepsBlobs()) {
     if (const EngineErrorCode result = OpenBlobOnServer(field_no, record, how, size)) return result;
   } else if (TBlobContents* blob = FindBlob(BlobOf(*desc, record))) {
-    // The server learns only with the contents that they now go with the record.
+    // The server learns that the BLOB now goes with the record only when it gets contents, so they have to be sent.
     if (how.Write && how.FreeWithRecord && !blob->FreeWithRecord) blob->Modified = true;
     OpenAgain(*blob, how);
     size = blob->GetSize();
@@ -101,7 +103,8 @@ EngineErrorCode TRemoteCursor::OpenBlob(int field_no, std::uint8_t* record, cons
   return TruncateBlob(field_no, record, 0, how.TableFields);
 }
 
-// The reply has the record without the handle. Where it does not come, the field gets back here what it had.
+// The reply has the record without the handle. When no reply comes, the field gets back what it held before the BLOB
+// was opened.
 EngineErrorCode TRemoteCursor::FreeBlobOnServer(const TFieldDesc& desc, std::uint8_t* record,
                                                 const TRemoteMessage& request) {
   const auto replaced = replaced_.extract(BlobOf(desc, record));
@@ -133,7 +136,7 @@ EngineErrorCode TRemoteCursor::FreeBlob(int field_no, std::uint8_t* record, bool
   return ENGINE_NONE;
 }
 
-// What was opened for the record goes with it, however many streams have opened it.
+// A BLOB that was opened for the record goes with the record, however many streams have opened it.
 void TRemoteCursor::FreeRecordBlobs(std::uint8_t* record) {
   for (int field_no = 1; field_no <= GetTableFieldCount(); ++field_no) {
     const TFieldDesc* desc = GetBlobField(field_no, true);
@@ -155,7 +158,8 @@ void TRemoteCursor::FreeAllBlobs(bool all) {
 
 // --- Contents ------------------------------------------------------------------------------------------------------
 
-// What no reply can bring back is not stored either. Around the contents there are a record and a few numbers.
+// Whether contents of that size fit into a reply, beside a record and a few numbers. Larger ones are not stored, since
+// nobody could read them.
 bool TRemoteCursor::CanTravel(std::int64_t size) const {
   return size + std::ssize(record_) + 1024 <= static_cast<std::int64_t>(Link().Settings.MostReplySize);
 }
@@ -248,7 +252,7 @@ void TRemoteCursor::SaveBlobs(TRemoteMessage& request, const std::uint8_t* recor
   }
 }
 
-// The server has freed those that go with the record.
+// A post has succeeded: the server has freed the BLOBs that go with the record, and stored the others.
 void TRemoteCursor::EndSavingBlobs(const std::uint8_t* record) {
   ForgetBlobs(false);
   if (blobs_.empty()) return;

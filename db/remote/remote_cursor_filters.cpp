@@ -3,7 +3,7 @@
 #include "db/expression/expression_transfer.h"
 #include "db/remote/remote_cursor.h"
 
-// Filters are the server's. A text is parsed here and goes there as a tree; for a routine the server calls back.
+// Filters work on the server. A text is parsed by the client and sent as a tree; for a routine the server calls back.
 
 class TRemoteCursor::TRemoteFilter final : public TFilter {
  public:
@@ -46,7 +46,8 @@ TRemoteMessage TRemoteCursor::FilterRequest(RemoteRequestCode code, const TFilte
   return RequestAt(code).Put<std::int32_t>(filter ? (*found)->RemoteHandle : 0);
 }
 
-// Its caller forgets it whatever happens. So does the server: one that stayed there would go on hiding records.
+// The caller forgets a dropped filter whatever this raises. The server has to forget it, too, or it would go on hiding
+// records: when the link is down, the request is sent over the next connection.
 void TRemoteCursor::DropFilter(TFilter* filter) {
   const TRemoteMessage request = FilterRequest(REQUEST_DROPFILTER, filter);
   const bool had_a_say = filter && filter->IsActive() && filter->IsCallback();
@@ -54,7 +55,7 @@ void TRemoteCursor::DropFilter(TFilter* filter) {
   try {
     SendAndReadState(request);
   } catch (const EEngineError& error) {
-    if (error.ErrorCode == ENGINE_NOSUCHFILTER) return Refresh();  // the reply to the first request was lost
+    if (error.ErrorCode == ENGINE_NOSUCHFILTER) return Refresh();  // dropped already, by a request whose reply was lost
     if (IsLinkError(error)) Link().Release(request);
     throw;
   }
@@ -83,7 +84,7 @@ void TRemoteCursor::ActivateFilter(TFilter* filter) {
   }
 }
 
-// The server does not say which routine it means. So each answer is that of all active ones together.
+// The server does not say which routine it means, so each answer is that of all active routines together.
 bool TRemoteCursor::AskFilter(const std::uint8_t* record, int record_no) {
   bool asked = false;
   for (const auto& filter : std::vector(filters_)) {
@@ -94,13 +95,15 @@ bool TRemoteCursor::AskFilter(const std::uint8_t* record, int record_no) {
   return asked;
 }
 
-// Activates filter routines anew when one has gone, which had its part in what the server remembers of the others.
+// Activates the filter routines anew after one of them has gone. The server remembers what they have answered, and all
+// of them had a part in each answer (AskFilter).
 void TRemoteCursor::AskRoutinesAnew() {
   for (const auto& filter : std::vector(filters_))
     if (filter->IsCallback() && filter->IsActive() && filter->RemoteHandle != 0) ActivateFilter(filter.get());
 }
 
-// The server's clone has the filters, under handles that nobody here knows. It calls back all the same.
+// The server's clone has the same filters, under handles that the client does not know. For routines the server calls
+// back all the same, so the clone needs them.
 void TRemoteCursor::CopyFiltersTo(TRemoteCursor& clone) const {
   for (const auto& filter : filters_) {
     if (!filter->IsCallback() || !filter->IsActive()) continue;
@@ -109,7 +112,7 @@ void TRemoteCursor::CopyFiltersTo(TRemoteCursor& clone) const {
   }
 }
 
-// Filters are dropped one by one: all of them would be the statement's own WHERE too.
+// Filters are dropped one by one: a request to drop all of them would also drop the statement's own WHERE.
 void TRemoteCursor::BeginAnew() {
   saved_reply_ = TRemoteMessage();
   if (!blobs_.empty()) FreeAllBlobs(true);

@@ -1,6 +1,6 @@
 #include "db/remote/remote_cursor.h"
 
-// Indexes and whole tables. What can be refused here is, before the server is asked.
+// Indexes and whole tables. The client checks what it can before it asks the server.
 
 namespace {
 

@@ -45,8 +45,8 @@ std::shared_ptr<TRemoteTable> TRemoteDirectory::UseTable(const std::string& name
   return table;
 }
 
-// Asked again after a lost reply, which a server in a transaction ignores: one that it alone knew of would swallow all
-// changes from then on.
+// The request is repeated after a lost reply: a server in a transaction ignores the second one, while a transaction
+// that only the server knew of would swallow all changes from then on.
 void TRemoteDirectory::StartTransaction() {
   if (in_transaction_) return;
   Link().PerformRequest(Request(REQUEST_STARTTXN));

@@ -11,14 +11,16 @@
 
 class TRemoteDirectory;
 
-// The link of a remote session and the databases that are open over it. It lasts as long as any of them.
+// The link of a remote session and the databases that are open over it. Each database keeps this object, so the link
+// outlives the session while anything is open.
 class TRemoteDatabases : public std::enable_shared_from_this<TRemoteDatabases> {
  public:
   explicit TRemoteDatabases(TRemoteSettings settings) : Link(std::move(settings)) {}
 
   TRemoteLink Link;
 
-  // `no_request`: the server has opened it itself, for the result of a statement.
+  // One object for each name, in any letter case. `no_request`: the server has opened the database itself, for the
+  // result of a statement.
   std::shared_ptr<TRemoteDirectory> Open(const std::string& name, bool no_request);
 
  private:
@@ -41,10 +43,10 @@ class TRemoteDirectory final : public TDataDirectory {
   // What the database's cursors and statements use.
   TRemoteDatabases& Databases() const { return *databases_; }
   TRemoteLink& Link() const { return databases_->Link; }
-  TRemoteMessage Request(RemoteRequestCode code) const;      // with its handle
-  void MirrorTransaction(bool on) { in_transaction_ = on; }  // a statement has begun or ended one
+  TRemoteMessage Request(RemoteRequestCode code) const;      // with the server's handle of this database
+  void MirrorTransaction(bool on) { in_transaction_ = on; }  // a statement has begun or ended a transaction
 
-  // What its open cursors know of a table; a new one when there are none.
+  // The headers of a table that the open cursors share; empty ones when no cursor has the table open.
   std::shared_ptr<TRemoteTable> UseTable(const std::string& name, bool in_memory);
 
  private:
@@ -52,6 +54,6 @@ class TRemoteDirectory final : public TDataDirectory {
 
   const std::shared_ptr<TRemoteDatabases> databases_;
   const std::string name_;
-  std::optional<std::int32_t> handle_;  // none: only results of statements are in it
+  std::optional<std::int32_t> handle_;  // none: the client has opened only results of statements here
   std::vector<std::weak_ptr<TRemoteTable>> tables_;
 };

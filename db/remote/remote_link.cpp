@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::size_t PieceSize = 65536;
-constexpr std::int64_t OldestServerVersion = 30300;  // it does not tell its own
+constexpr std::int64_t OldestServerVersion = 30300;  // of servers that do not tell their version
 constexpr int MostLogins = 3, MostDepth = 16;
 
 std::string Since(std::int64_t start) { return std::to_string(TickCount() - start) + " msecs"; }
@@ -94,8 +94,9 @@ void TRemoteLink::Reconnect() {
   Greet(TRemoteMessage(REQUEST_RECONNECT).Put<std::int64_t>(ClientVersion).Put<std::int32_t>(session_id_));
 }
 
-// A server says nothing unasked, and no request begins while it may still be sending (closed_): what is there to be
-// read is the end of the connection. Found now, it costs no request its certainty.
+// Whether the connection stands. A server says nothing unasked, and no request begins while the server may still be
+// sending (closed_), so anything there is to read now is the end of the connection. When that is found before a request
+// goes out, the request can be sent over a new connection without any doubt whether the server has done it.
 bool TRemoteLink::Stands() {
   if (Connected() && socket_.WaitForData(0)) Disconnect();
   return Connected();
@@ -128,7 +129,7 @@ void TRemoteLink::Release(const TRemoteMessage& request) {
   debts_.push_back(request);
 }
 
-// What the server makes of it is no concern of anybody's. Where it wants to know something, the answer is no.
+// Sends a request whose result matters to nobody, and reads its reply. A callback that wants an answer gets "no".
 void TRemoteLink::Tell(const TRemoteMessage& request) {
   const TMeanwhile<TPatience> letting_go(Patience, paRelease);
   const bool compressed = !Settings.Uncompressed;
@@ -149,7 +150,7 @@ void TRemoteLink::Tell(const TRemoteMessage& request) {
 void TRemoteLink::PayDebts() {
   while (!debts_.empty()) {
     const TRemoteMessage debt = std::move(debts_.front());
-    debts_.erase(debts_.begin());  // no server gets it for ever
+    debts_.erase(debts_.begin());  // before it is sent: a server that always hangs up over it would hear nothing else
     Tell(debt);
   }
 }
@@ -301,40 +302,37 @@ TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_
       const bool filters = code == rcFilter;
       if (filters ? filter_callbacks++ >= Settings.MostFilterCallbacks : callbacks++ >= Settings.MostCallbacks)
         give_up();
-      if (refused && (code == rcPassword || code == rcQueryPassword)) give_up();  // "no" is an answer
+      if (refused && (code == rcPassword || code == rcQueryPassword)) give_up();  // it would ask for ever
       const TMeanwhile<bool> closed(closed_, !WaitsForAnswer(*code));
       serve(*code, reply, answer);
     } catch (...) {
-      if (!code || !Connected()) {  // nobody knows whether the server waits for an answer, or it has gone
+      if (!code || !Connected()) {  // a callback without a code, which may wait for an answer; or no server any more
         Disconnect();
         throw;
       }
       if (!failure) failure = std::current_exception();
     }
     if (code == rcPassword || code == rcQueryPassword) refused = answer && !TRemoteMessage(*answer).GetFlag();
-    // The link broke under a request of the handler: on the new one nobody waits for this answer.
+    // The link broke under a request of the handler. Nobody waits for this answer over the new connection.
     if (connection != connections_) throw TLinkLost();
     if (answer) SendRequest(*answer, compressed);
   }
 }
 
-TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve) {
-  return PerformRequest(request, serve, IsRepeatable(static_cast<RemoteRequestCode>(request.Code())));
-}
-
-TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve, bool repeatable) {
+TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve, bool only_reads) {
   if (depth_ >= MostDepth) {
     Disconnect();
     Raise(ENGINE_REMOTECALLBACKERR);
   }
   const TMeanwhile<int> nested(depth_, depth_ + 1);
+  const bool repeatable = only_reads || IsRepeatable(static_cast<RemoteRequestCode>(request.Code()));
   if (!repeatable) ++change_count_;
   for (bool retried = false;; retried = true) {
     CheckConnection();
     bool sent = false;
     std::exception_ptr failure;
     try {
-      if (depth_ == 1) PayDebts();
+      PayDebts();
       SendRequest(request, !Settings.Uncompressed);
       sent = true;
       TRemoteMessage reply = ServeUntilReply(serve, failure);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "db/remote/message.h"
+#include "db/remote/remote_settings.h"
 #include "db/remote/request_codes.h"
 #include "db/values/engine_error.h"
 #include "platform/core/socket.h"
@@ -14,40 +15,22 @@
 // Versions count times 10000: 30400 is 3.04.
 constexpr std::int64_t ClientVersion = 32700;
 
-// The server could not be asked, or has not been heard again.
+// Whether the server could not be asked, or its answer has not come.
 bool IsLinkError(const EEngineError& error);
-
-// Where a server is, and how one talks to it.
-struct TRemoteSettings {
-  std::string RemoteHost, RemoteAddress = "127.0.0.1";  // the address counts when there is no host
-  std::string RemoteService;                            // before the port
-  int RemotePort = 12005;
-  std::string RemoteUser, RemotePassword;
-  bool Uncompressed = true;
-  bool RemoteTrace = false;
-
-  // Seconds without a sign of the server, after which it counts as gone. See TRemoteLink::Patience.
-  int Timeout = 300;
-  int ReleaseTimeout = 5;  // where something is only closed or given up; and no longer than Timeout
-
-  // No server gets more than this: bytes of a reply, also when inflated, and callbacks of one request. Only filters may
-  // ask as often as there are records.
-  std::size_t MostReplySize = 256 << 20;
-  int MostCallbacks = 1'000'000, MostFilterCallbacks = 200'000'000;
-};
 
 // The connection of a session to its database server (docs/remote_protocol.md). One thread at a time uses it.
 //
 // A link that breaks is made anew, and the server knows the session again by its number. The request that was under
-// way is sent once more if it had not gone out completely, or does no harm when it comes twice. Otherwise nobody knows
-// whether the server has done it, and the caller gets 11276. 11280: there is no connection to be had.
+// way is sent once more if it had not gone out completely, or does no harm when the server gets it twice. Otherwise
+// nobody knows whether the server has done the work, and the caller gets 11276. 11280: no connection can be made.
 class TRemoteLink {
  public:
   explicit TRemoteLink(TRemoteSettings settings) : Settings(std::move(settings)) {}
 
-  // How long the server may be silent: Timeout or ReleaseTimeout. With paEndless a reply may begin as late as it will
-  // while the connection stands, since the server may have long work. Change it for the length of a block (TMeanwhile).
-  // Within one of paRelease a single new connection is tried: from then on it is paLast.
+  // How long the server may be silent. Change the patience for the length of a block (TMeanwhile).
+  // paEndless: Timeout within a message; but a reply may begin as late as it will while the connection stands, since
+  // the server may have long work. paTimeout: Timeout everywhere. paRelease: ReleaseTimeout, and a single new
+  // connection is tried, which turns it into paLast.
   enum TPatience { paEndless, paTimeout, paRelease, paLast };
   TPatience Patience = paEndless;
 
@@ -65,24 +48,24 @@ class TRemoteLink {
   void Login();   // three tries, then 11287; EAbort when OnLogin gives up
   void Logout();  // if the connection stands; never raises
   void Disconnect() { socket_.Close(); }
-  void End();  // no request connects it again
+  void End();  // disconnects, and no request connects again
 
-  // Serves one callback, whose code is read already. `answer` is for those that want one: set it first to what shall
-  // be said if the program's handler raises.
+  // Serves one callback, whose code is read already. Callbacks that want an answer get `answer`: set it before the
+  // program's handler runs to what the server shall hear if that raises, and afterwards to what the handler has said.
   using TAnswer = std::optional<TRemoteMessage>;
   using TServe = std::function<void(RemoteCallbackCode code, TRemoteMessage& arguments, TAnswer& answer)>;
 
-  // The reply; an error reply is raised. What `serve` raises is no broken link: the server gets its answer, and the
-  // exception passes on when the request has ended. `serve` may send requests of its own where the server waits for an
-  // answer. Where it does not, and while OnTrace runs, they raise 11285: their replies would be mixed up.
-  TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve = {});
-  TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve, bool repeatable);
+  // Answers the reply; an error reply is raised. What `serve` raises is no broken link: the server gets its answer, and
+  // the exception passes on when the request has ended. `serve` may send requests of its own where the server waits for
+  // an answer. Where the server does not wait, and while OnTrace runs, they raise 11285: they would take replies that
+  // are not theirs. `only_reads`: the request may be sent twice, whatever IsRepeatable says of its code.
+  TRemoteMessage PerformRequest(const TRemoteMessage& request, const TServe& serve = {}, bool only_reads = false);
 
-  // Closes, cancels or frees something on the server. It never raises, connects anew for it, or waits longer than
-  // ReleaseTimeout: what the server has not heard of it hears first of all when the connection is made again.
+  // Closes, cancels or frees something on the server. This never raises, never connects anew, and waits no longer than
+  // ReleaseTimeout. Requests that have not reached the server are the first that it gets over the next connection.
   void Release(const TRemoteMessage& request);
 
-  // Raised by each request that may have changed something: what was read ahead before is out of date.
+  // Goes up with each request that may have changed something: records that were read ahead before are out of date.
   std::uint32_t GetChangeCount() const { return change_count_; }
 
  private:
@@ -98,14 +81,15 @@ class TRemoteLink {
   TRemoteMessage Greet(TRemoteMessage request);
   bool GetLoginInfo();
 
-  // Where the link fails these disconnect and throw TLinkLost.
+  // When the link fails, these four disconnect and throw TLinkLost.
   void SendRequest(const TRemoteMessage& request, bool compressed);
   TRemoteMessage ReceiveReply(bool compressed);
   void ReadExactly(char* data, std::size_t size);
   [[noreturn]] void Lose();
 
-  // A request that makes the connection. Raises `lost` where no answer comes.
+  // Exchanges a greeting or a login, which are not repeated. Raises `lost` when no reply comes.
   TRemoteMessage Introduce(const TRemoteMessage& request, bool compressed, std::uint16_t lost);
+  // Serves callbacks until the reply comes. `failure` gets the first exception that one of them has raised.
   TRemoteMessage ServeUntilReply(const TServe& serve, std::exception_ptr& failure);
   void CheckReplyError(TRemoteMessage& reply) const;
   [[noreturn]] void Raise(std::uint16_t code, const std::string& user = {}) const;
@@ -115,9 +99,9 @@ class TRemoteLink {
   TSocket socket_;
   std::int32_t session_id_ = 0;
   std::int64_t server_version_ = 0;
-  bool begun_ = false, logged_in_ = false;  // begun: the server has a session to come back to
+  bool begun_ = false, logged_in_ = false;  // begun: the server has a session that a new connection can take up
   std::uint32_t connections_ = 0, change_count_ = 0;
   int depth_ = 0;                      // requests under way, one within the other
-  bool closed_ = false;                // to requests: the server may be sending
-  std::vector<TRemoteMessage> debts_;  // what it has not heard of, in order
+  bool closed_ = false;                // no request may begin, since the server may be sending
+  std::vector<TRemoteMessage> debts_;  // released requests that have not reached the server, in order
 };

@@ -4,10 +4,7 @@
 #include <string>
 
 #include "db/engine/data_session.h"
-#include "db/remote/remote_link.h"
-
-class TRemoteDatabases;
-class TRemoteDirectory;
+#include "db/remote/remote_directory.h"
 
 // A session whose databases, and whose table passwords, are with a database server.
 //
@@ -19,9 +16,9 @@ class TRemoteDirectory;
 class TRemoteSession final : public TDataSession {
  public:
   explicit TRemoteSession(TRemoteSettings settings);
-  ~TRemoteSession() override { link_->End(); }  // without logging out
+  ~TRemoteSession() override { Link().End(); }  // without logging out
 
-  TRemoteLink& Link() const { return *link_; }
+  TRemoteLink& Link() const { return databases_->Link; }
   void Start();  // connects, logs in and sends the settings
 
   void SettingsChanged() override;
@@ -30,13 +27,13 @@ class TRemoteSession final : public TDataSession {
   void RemoveAllPasswords() override;
 
   // The server's database: one object for each name, in any letter case, as long as anyone holds it.
-  std::shared_ptr<TRemoteDirectory> OpenRemoteDatabase(const std::string& name);
+  std::shared_ptr<TRemoteDirectory> OpenRemoteDatabase(const std::string& name) {
+    return databases_->Open(name, false);
+  }
 
  private:
-  TRemoteMessage SessionParams() const;
   void SendSessionParams();
 
   const std::shared_ptr<TRemoteDatabases> databases_;
-  TRemoteLink* const link_;
-  std::string sent_params_;
+  std::string sent_params_;  // the settings that the server has
 };

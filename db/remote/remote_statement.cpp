@@ -6,7 +6,8 @@
 
 namespace {
 
-// Describes a parameter as a field that would hold its value. What is too long for one travels as a BLOB.
+// Describes a parameter as a field that would hold its value. A text that is too long for a text field travels as a
+// BLOB.
 TFieldDesc DescribeParameter(const TExpValue& value) {
   TFieldDesc desc;
   desc.Type = value.Type;
@@ -50,15 +51,15 @@ void PutParameters(TRemoteMessage& request, std::span<const TExpValue> values) {
 }  // namespace
 
 TRemoteStatement::TRemoteStatement(std::shared_ptr<TRemoteDirectory> database) : database_(std::move(database)) {
-  server_handle_ = PerformRequest(database_->Request(REQUEST_CREATESTMT), true).Get<std::int32_t>();
+  server_handle_ = PerformRequest(database_->Request(REQUEST_CREATESTMT)).Get<std::int32_t>();
 }
 
 TRemoteStatement::~TRemoteStatement() { database_->Link().Release(Request(REQUEST_FREESTMT)); }
 
-TRemoteMessage TRemoteStatement::PerformRequest(const TRemoteMessage& request, bool repeatable) {
+TRemoteMessage TRemoteStatement::PerformRequest(const TRemoteMessage& request, bool only_reads) {
   return database_->Link().PerformRequest(
       request, [this](auto code, auto& arguments, auto& answer) { ServeCallback(code, arguments, answer); },
-      repeatable);
+      only_reads);
 }
 
 void TRemoteStatement::ServeCallback(RemoteCallbackCode code, TRemoteMessage& arguments, TRemoteLink::TAnswer& answer) {
@@ -83,12 +84,11 @@ void TRemoteStatement::ReadResultInfo(TRemoteMessage& reply) {
   LiveResult = reply.GetFlag();
   reply.GetFlag();  // whether the result is a source table: its cursor says so itself
   SelectAll = ServerVersion() >= 30600 && reply.GetFlag();
-  if (ServerVersion() >= 30900) result_.reset();
-  if (ServerVersion() >= 30900 && Kind == skSelect) OpenRemoteResult(reply);
+  result_.reset();
+  if (ResultComesFirst() && Kind == skSelect) OpenRemoteResult(reply);
 }
 
 void TRemoteStatement::OpenRemoteResult(TRemoteMessage& reply) {
-  result_.reset();
   const std::string name = ServerVersion() >= 30600 && LiveResult ? reply.GetText() : "Remote_Query";
   auto result = std::make_unique<TRemoteCursor>(database_->Databases().Open(name, true), true);
   result->ReadCursorInfo(reply);
@@ -107,12 +107,13 @@ void TRemoteStatement::Prepare(std::string_view sql) {
   result_.reset();
   TRemoteMessage request = Request(REQUEST_PREPARESTMT);
   request.Put<std::int32_t>(text_.size()).PutText(text_).PutFlag(RequestLive).Put<std::int32_t>(max_row_count_);
-  TRemoteMessage reply = PerformRequest(request, true);
+  TRemoteMessage reply = PerformRequest(request);
   prepared_row_count_ = max_row_count_;
   ReadResultInfo(reply);
 }
 
-// Whether the text is one SELECT that makes no table. In doubt no: a ";" or an INTO may also stand in quotes.
+// Whether the text is a single SELECT that makes no table. A ";" or an INTO in quotes counts, too: in doubt the answer
+// is no.
 bool TRemoteStatement::OnlyReads() const {
   const std::size_t end = text_.find(';');
   const bool alone = end == std::string::npos || text_.find_first_not_of("; \t\r\n", end) == std::string::npos;
@@ -122,23 +123,22 @@ bool TRemoteStatement::OnlyReads() const {
 TDataCursor* TRemoteStatement::Execute(std::span<const TExpValue> parameters) {
   if (max_row_count_ != prepared_row_count_) Prepare(text_);
   if (OnTransaction && (Kind == skStartTransaction || Kind == skRollback || Kind == skCommit)) OnTransaction();
-  const bool in_one = ServerVersion() >= 30900;
   TRemoteMessage request = Request(REQUEST_EXECUTESTMT);
-  if (in_one) {
+  if (ResultComesFirst()) {
     PutParameters(request, parameters);
     if (result_) result_->BeginAnew();
   } else {
     result_.reset();
     TRemoteMessage before = Request(REQUEST_SETSTMTPARAMS);
     PutParameters(before, parameters);
-    PerformRequest(before, true);
+    PerformRequest(before);
   }
   TRemoteMessage reply = PerformRequest(request.PutFlag(OnProgress != nullptr), OnlyReads());
   ExecutionTime = reply.Get<double>();
   RowsAffected = reply.Get<std::int32_t>();
   MirrorTransaction();
   if (Kind != skSelect) return nullptr;
-  if (!in_one)
+  if (!ResultComesFirst())
     OpenRemoteResult(reply);
   else if (result_)
     result_->ReadCursorState(reply);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/session/engine_session.h"
+#include "db/session/engine_database.h"
 #include "platform/core/files.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -70,7 +70,7 @@ void TmeEngineTable::AutoCreateTable() {
   CreateTable(new_);
 }
 
-// The data file of such a table without records.
+// The bytes of a data file with the described fields and no records. A temporary table is made for them.
 std::string TmeEngineTable::NewFile() {
   const TDatabaseUse use(*this, dbfTable);
   const TOwned<TmeEngineTable> empty(new TmeEngineTable(nullptr));
@@ -100,29 +100,30 @@ void TmeEngineTable::RepairAsDescribed() {
   RestoreIndexes(true);
 }
 
-static bool HasIndex(const TDataCursor& table, const TIndexDef& def) {
-  for (int i = table.HasInternalPrimaryIndex() ? 1 : 0; i <= table.GetIndexCount(); ++i) {
-    const TIndexDesc& index = table.GetIndexDesc(i);
-    std::string fields;
-    for (int place = 0; place < index.FieldCount; ++place)
-      for (int field = 1; field <= table.GetFieldCount(); ++field)
-        if (table.GetFieldDesc(field).Number == index.FieldNumbers[static_cast<std::size_t>(place)])
-          fields += (fields.empty() ? "" : ";") + table.GetFieldDesc(field).Name;
-    if (SameText(fields, def.Fields) && (def.Options.Has(ixPrimary) ? i == 0 : SameText(index.Name, def.Name)))
-      return true;
-  }
-  return false;
+// Whether the table has all these indexes, on the same fields. The primary one may have any name.
+static bool HasIndexes(const TDataCursor& table, const TIndexDefs& defs) {
+  const std::vector<TRestructureIndexDef> indexes = ReadIndexes(table, [&](int number) {
+    for (int i = 1; i <= table.GetFieldCount(); ++i)
+      if (table.GetFieldDesc(i).Number == number) return table.GetFieldDesc(i).Name;
+    return std::string();
+  });
+  return std::all_of(defs.begin(), defs.end(), [&](const TIndexDef& def) {
+    return std::any_of(indexes.begin(), indexes.end(), [&](const TRestructureIndexDef& index) {
+      const bool same_place =
+          def.Options.Has(ixPrimary) ? index.Options.Has(ixPrimary) : SameText(index.Name, def.Name);
+      return same_place && SameText(index.Fields, def.Fields);
+    });
+  });
 }
 
-// When the index file is lost, the engine goes on with an empty one. What the indexes were is known here.
+// When the index file is lost, the engine goes on with an empty one. The component still has the definitions.
 bool TmeEngineTable::RestoreIndexes(bool changed_too) {
   KeepDefinitions();
   if (made_indexes_.empty()) return false;
   IndexDefs().SetLines(made_indexes_);
   bool lost = false;
   WithCursor(dbfTable, [&](const TDataCursor& table) {
-    const auto has_index = [&](const TIndexDef& def) { return HasIndex(table, def); };
-    lost = table.HasLostIndexes() || (changed_too && !std::all_of(IndexDefs().begin(), IndexDefs().end(), has_index));
+    lost = table.HasLostIndexes() || (changed_too && !HasIndexes(table, IndexDefs()));
   });
   if (!lost) return false;
   RestructureFieldDefs().SetLoaded(false);

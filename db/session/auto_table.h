@@ -4,25 +4,26 @@
 
 #include "db/session/engine_table.h"
 
-// A table that makes itself: when its files do not exist yet, OpenUp creates them from the stored FieldDefs and
+// A table that can create itself: when its files do not exist yet, OpenUp makes them from the stored FieldDefs and
 // IndexDefs, with the New... values in the header.
 class TmeEngineTable : public TEngineTable {
   CLASS_OF(TmeEngineTable, TEngineTable)
  public:
   using TEngineTable::TEngineTable;
 
-  // Opens the table. With AutoCreate a missing one is created first, and one that has lost all its indexes gets them
-  // back; else it stays as it is. 11010: the database's folder does not exist, nor the one that it should be in.
+  // Opens the table. With AutoCreate a missing table is created first, and a table that has lost its indexes gets them
+  // back; any other table is opened as it is. 11010: neither the database's folder exists, nor the one above it.
   void OpenUp();
   void AutoCreateTable();
 
-  // Builds the described indexes when the index file is lost; else nothing. OpenUp does it by itself, and whoever
-  // alters the table before has to: it would be taken for one without indexes. `changed_too`: also when some are
-  // missing, or have other names or fields, as after the repair of an index file that had lost its definitions.
-  bool RestoreIndexes(bool changed_too = false);  // whether it had to
+  // Builds the described indexes when the table has lost its own, and answers whether it had. OpenUp calls this.
+  // Whoever alters the table before OpenUp has to call it first, since such a table looks like one that never had
+  // indexes. `changed_too`: also when described indexes are missing or have other fields, as after the repair of an
+  // index file that had lost its definitions.
+  bool RestoreIndexes(bool changed_too = false);
 
-  // Repairs the closed table by its description: that tells what is in a record, and what indexes there are. 8961: the
-  // table has other fields.
+  // Repairs the closed table with the help of the stored definitions, which tell what is in a record and what indexes
+  // there are. 8961: the table has other fields.
   void RepairAsDescribed();
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
@@ -44,7 +45,7 @@ class TmeEngineTable : public TEngineTable {
   void SetNewBlobBlockSize(int value) { new_.BlobBlockSize = static_cast<std::uint16_t>(value); }
   bool NewEncrypted() const { return new_.Encrypted; }
   void SetNewEncrypted(bool value) { new_.Encrypted = value; }
-  // The session has to know it before OpenUp (TEngineSession::AddPassword): else the user is asked for it.
+  // The session has to know the password before OpenUp (TEngineSession::AddPassword), or the user is asked for it.
   const std::string& NewPassword() const { return new_.Password; }
   void SetNewPassword(const std::string& value) { new_.Password = value; }
   const std::string& NewDescription() const { return new_.Description; }
@@ -54,7 +55,7 @@ class TmeEngineTable : public TEngineTable {
   void KeepDefinitions();
   std::string NewFile();
 
-  std::string made_fields_, made_indexes_;  // as described: opening replaces them by what the file says
+  std::string made_fields_, made_indexes_;  // the stored definitions, which opening replaces by those of the file
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
 };

@@ -14,7 +14,7 @@ TEngineBlobStream::TEngineBlobStream(TEngineDataSet& dataset, TBlobField& field,
     if (field.ReadOnly()) DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
     if (dataset.State() != dsEdit && dataset.State() != dsInsert) DatabaseError("Table is not in edit or insert mode.");
   }
-  if (mode == bmRead && !dataset.HasOpenBlob(field_no_, record_)) {  // also another row beside the one that is edited
+  if (mode == bmRead && !dataset.HasOpenBlob(field_no_, record_)) {
     OpenToRead();
     return;
   }
@@ -43,7 +43,7 @@ void TEngineBlobStream::OpenToRead() {
   opened_ = true;
 }
 
-// The field has been written to: its contents are open until the record is posted or cancelled.
+// Whether the field has been written to: its contents then stay open until the record is posted or cancelled.
 bool TEngineBlobStream::KeepsHandle() const {
   const TDataSetState state = dataset_->State();
   return state != dsFilter && state != dsOldValue && field_->Modified();
@@ -52,7 +52,7 @@ bool TEngineBlobStream::KeepsHandle() const {
 TEngineBlobStream::~TEngineBlobStream() {
   const auto free = [&] { dataset_->handle_->FreeBlob(field_no_, record_); };
   if (!copy_.empty()) {
-    if (opened_ && HasCursor()) Quietly(free);  // a link may be down
+    if (opened_ && HasCursor()) Quietly(free);  // the link to a server may be down
     return;
   }
   if (!IsOpen()) return;
@@ -61,7 +61,7 @@ TEngineBlobStream::~TEngineBlobStream() {
   if (modified_) Reported([&] { dataset_->DataEvent(deFieldChange, field_.Get()); });
 }
 
-// The one that knows the handle.
+// Whether the dataset still has the cursor that opened the BLOB.
 bool TEngineBlobStream::HasCursor() const { return dataset_ && dataset_->handle_ && opening_ == dataset_->opening_; }
 
 bool TEngineBlobStream::IsOpen() const {
@@ -70,8 +70,8 @@ bool TEngineBlobStream::IsOpen() const {
   return bookmark_.empty() || (active && dataset_->GetBookmarkData(active) == bookmark_);
 }
 
-void TEngineBlobStream::CheckResult(std::uint16_t code) const {
-  dataset_->handle_->CheckFieldResult(static_cast<EngineErrorCode>(code), field_->FieldName());
+void TEngineBlobStream::CheckResult(EngineErrorCode code) const {
+  dataset_->handle_->CheckFieldResult(code, field_->FieldName());
 }
 
 int TEngineBlobStream::Read(void* buffer, int count) {
@@ -93,7 +93,8 @@ int TEngineBlobStream::Write(const void* buffer, int count) {
   return count;
 }
 
-// What was to replace the contents is refused, so they stay. Those that the record came with are still in the table.
+// The engine has refused what was to replace the contents, so the field gets them back. Contents that were not opened
+// before this stream are still in the table: it is enough to free the BLOB.
 void TEngineBlobStream::PutBack() {
   TDataCursor& cursor = *dataset_->handle_;
   cursor.TruncateBlob(field_no_, record_, 0);
@@ -120,7 +121,7 @@ void TEngineBlobStream::Truncate() {
   SetModified();
 }
 
-// The dataset too: what it does next must not take the edit for one that can be cancelled.
+// The dataset is modified, too: a move posts only a modified record, and cancels any other edit.
 void TEngineBlobStream::SetModified() {
   modified_ = true;
   dataset_->SetModified(true);

@@ -6,6 +6,7 @@
 #include "db/cursor/blob_field.h"
 #include "db/session/blob_stream.h"
 #include "db/session/field_types.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 
 // Opening, records, fields and block reads. Keys, filters and searches are in engine_dataset_search.cpp.
@@ -37,6 +38,8 @@ void TEngineDataSet::CloseCursor() {
   DestroyHandle();
 }
 
+// Each step needs those before it: fields need their definitions, the layout of buffers the size of computed fields,
+// and keys, ranges and filters the layout.
 void TEngineDataSet::InternalOpen() {
   cursor_writable_ = !handle_->IsReadOnly();
   if (!handle_->IsQueryResult()) handle_->SetFieldOrigins();
@@ -53,7 +56,7 @@ void TEngineDataSet::InternalOpen() {
   handle_->SetToBegin();
   PrepareCursor();
   expr_filter_ = AddExpressionFilter(Filter(), FilterOptions());
-  func_filter_ = AddCallbackFilter();
+  func_filter_ = AddCallbackFilter(FilterRecordCallback());
   if (Filtered()) ActivateFilters(true);
 }
 
@@ -99,7 +102,7 @@ const TIndexDesc* TEngineDataSet::CurrentIndex() const {
 
 void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   UpdateCursorPos();
-  ++edit_;  // no stream may read on
+  ++edit_;  // closes the BLOB streams
   const int before = handle_->GetIndexNo();
   const std::string name_before = handle_->GetIndexName();
   try {
@@ -113,7 +116,7 @@ void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
     if (handle_->GetIndexNo() != before) Quietly([&] { ReturnToIndex(name_before); });
     throw;
   }
-  if (handle_->GetIndexNo() == before) ResetCursorRange();  // the same by another name, which keeps the range
+  if (handle_->GetIndexNo() == before) ResetCursorRange();  // the cursor keeps its range when the index stays the same
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
   DestroyLookupCursor();
@@ -121,7 +124,8 @@ void TEngineDataSet::SwitchToIndex(const std::string& index_name) {
   SetBufListSize(BufferCount() + 1);
 }
 
-// The new one is damaged, or the server has not been heard again. The range has gone with the old one.
+// After a failed change to another index, which is damaged, or of which a server has not answered. The cursor has lost
+// the range with the old index.
 void TEngineDataSet::ReturnToIndex(const std::string& index_name) {
   CursorPosChanged();
   const bool had_range = HasCursorRange();
@@ -220,13 +224,10 @@ void TEngineDataSet::SetReadAhead(int count) {
   if (handle_) handle_->ReadAheadCount = read_ahead_;
 }
 
-// One round trip to a server fills all buffers.
+// The cursor reads ahead as many records as there are buffers, so that one round trip to a server fills all of them.
 int TEngineDataSet::FillBuffers(bool forward) {
-  struct TRestored {
-    ~TRestored() { Dataset.SetReadAhead(Dataset.read_ahead_); }
-    TEngineDataSet& Dataset;
-  } const restored{*this};
-  if (handle_) handle_->ReadAheadCount = std::max(BufferCount(), read_ahead_);
+  if (!handle_) return 0;
+  const TMeanwhile<int> at_once(handle_->ReadAheadCount, std::max(BufferCount(), read_ahead_));
   return forward ? inherited::GetNextRecords() : inherited::GetPriorRecords();
 }
 
@@ -236,7 +237,7 @@ int TEngineDataSet::GetPriorRecords() { return FillBuffers(false); }
 bool TEngineDataSet::GetCurrentRecord(TRecordBuffer buffer) {
   if (!handle_ || !ActiveBuffer() || GetBookmarkFlag(ActiveBuffer()) != bfCurrent) return false;
   UpdateCursorPos();
-  CursorPosChanged();  // where the record is gone, the one behind it is read, which the next move must not pass over
+  CursorPosChanged();  // when the record is gone, the next one is read here, and the next move must not pass over that
   return handle_->GetCurrentRecord(Data(buffer), false) == ENGINE_NONE;
 }
 
@@ -262,7 +263,7 @@ void TEngineDataSet::SetRecNo(int number) {
   DoAfterScroll();
 }
 
-// Where a filter hides records, their numbers have gaps.
+// Record numbers have gaps where a filter hides records.
 bool TEngineDataSet::IsSequenced() {
   const bool filtered = Filtered() && (expr_filter_ || func_filter_);
   return handle_ && !filtered && !handle_->InRecordOrder() && !(handle_->IsQueryResult() && handle_->IsQuerySource());
@@ -272,7 +273,7 @@ void TEngineDataSet::InternalFirst() { handle_->SetToBegin(); }
 void TEngineDataSet::InternalLast() { handle_->SetToEnd(); }
 void TEngineDataSet::InternalRefresh() { handle_->Refresh(); }
 
-// A record that is gone leaves the cursor at the next one: an edit then tells, a move goes on from there.
+// When the record is gone, the cursor stands at the next one. An edit then raises, and a move goes on from there.
 void TEngineDataSet::InternalSetToRecord(TRecordBuffer buffer) {
   handle_->SetToBookmark(Data(buffer) + info_offset_ + InfoSize);
 }
@@ -301,7 +302,7 @@ int TEngineDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
 void TEngineDataSet::SetBlockReadSize(int size) {
   if (size == BlockReadSize() || !Active()) return;
   if (size < 1) {
-    // The cursor is behind the block, the user perhaps still in it.
+    // The cursor is behind the block. It goes back to the record that was read last.
     try {
       if (!Eof()) handle_->MoveBy(block_index_ + 1 - block_count_);
     } catch (...) {  // the reading of blocks ends all the same
@@ -356,7 +357,7 @@ std::uint8_t* TEngineDataSet::StateBuffer() {
     case dsFilter: return filter_record_.data();
     case dsOldValue: return old_record_.data();
     case dsBlockRead:
-      // At the end the ring has the last record.
+      // At the end the active buffer has the last record.
       return Eof() ? Data(ActiveBuffer()) : block_.data() + std::ptrdiff_t{record_size_} * block_index_;
     default: return nullptr;
   }
@@ -427,7 +428,8 @@ bool TEngineDataSet::GetIsIndexField(const TField& field) {
 
 namespace {
 
-// What a record that others have changed says of its BLOB. After a rollback the file may no longer reach so far.
+// Whether opening a BLOB has failed because others have changed the record since it was read. After a rollback the BLOB
+// may lie behind the end of the file (8963).
 bool MayBeOutOfDate(EngineErrorCode code) { return code == ENGINE_KEYORRECDELETED || code == ENGINE_MEMOCORRUPT; }
 
 }  // namespace
@@ -448,8 +450,8 @@ EngineErrorCode TEngineDataSet::OpenBlob(int field_no, TBlobStreamMode mode, std
   }
 }
 
-// Opens it in a copy of the state's record, so that the record may go while somebody reads. No copy: there is no record
-// any more.
+// Opens a BLOB in a copy of the state's record, so that the record may go while its BLOB is read. `record` is empty
+// when there is no record any more.
 EngineErrorCode TEngineDataSet::OpenBlobToRead(int field_no, std::vector<std::uint8_t>& record, int& size) {
   record.clear();
   const std::uint8_t* from = StateBuffer();
@@ -468,8 +470,8 @@ bool TEngineDataSet::HasOpenBlob(int field_no, const std::uint8_t* record) const
   return desc.IsBlob() && !desc.Computed && BlobOf(desc, record) < 0;
 }
 
-// The active record as others have changed it, and no other one: whoever only reads moves nobody. While it is edited it
-// keeps what was typed, and only TempBuffer has the other. False: it is gone.
+// Reads the active record again, as others have changed it, into TempBuffer; also into the active buffer, unless the
+// record is being edited. False: the record is gone. No other record becomes active, since reading moves nobody.
 bool TEngineDataSet::ReadRecordAgain() {
   const TRecordBuffer active = ActiveBuffer();
   CursorPosChanged();
@@ -534,7 +536,7 @@ bool TEngineDataSet::InternalRestore(TRecordBuffer buffer) {
   const TBookmarkFlag flag = GetBookmarkFlag(buffer);
   if (flag == bfCurrent)
     std::copy(old_record_.begin(), old_record_.end(), Data(buffer));
-  else if (flag != bfBOF)  // the table had a record before
+  else if (flag != bfBOF)  // bfBOF: the table was empty
     std::copy(left_record_.begin(), left_record_.end(), buffer);
   return true;
 }
@@ -549,12 +551,6 @@ void TEngineDataSet::DoOnNewRecord() {
   inherited::DoOnNewRecord();
 }
 
-void TEngineDataSet::Post() {
-  inherited::Post();
-  if (State() == dsSetKey) PostKeyBuffer(true);
-}
+void TEngineDataSet::Post() { State() == dsSetKey ? PostKeyBuffer(true) : inherited::Post(); }
 
-void TEngineDataSet::Cancel() {
-  inherited::Cancel();
-  if (State() == dsSetKey) PostKeyBuffer(false);
-}
+void TEngineDataSet::Cancel() { State() == dsSetKey ? PostKeyBuffer(false) : inherited::Cancel(); }

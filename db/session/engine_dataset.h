@@ -13,8 +13,8 @@
 
 class TEngineBlobStream;
 
-// A dataset over a cursor of the engine. Tables and queries (engine_table.h, engine_query.h) are its descendants: they
-// say where the cursor comes from.
+// A dataset over a cursor of the engine. Its descendants, tables and queries (engine_table.h, engine_query.h), say
+// where the cursor comes from.
 //
 // Errors of the engine arrive as EEngineError, which is an EDatabaseError with a code.
 class TEngineDataSet : public TDataSet {
@@ -26,16 +26,17 @@ class TEngineDataSet : public TDataSet {
 
   bool AutoDisplayLabels() const { return auto_display_labels_; }  // fields are shown under the table's descriptions
   void SetAutoDisplayLabels(bool value);
-  bool CopyOnAppend() const { return copy_on_append_; }  // a new record begins as a copy of the one it came from
+  bool CopyOnAppend() const { return copy_on_append_; }  // a new record begins as a copy of the active one
   void SetCopyOnAppend(bool value) { copy_on_append_ = value; }
 
-  // Records that a server sends at once while one walks. Those that come ahead do not show what others do meanwhile.
+  // How many records a server sends at once while the program walks over them. Records that come ahead do not show what
+  // others change meanwhile.
   int ReadAhead() const { return read_ahead_; }
   void SetReadAhead(int count);
 
   // --- What TDataSet promises ----------------------------------------------------------------------------------------
   // Locate and Lookup use an index that begins with the key fields, if there is one, and look at all records otherwise.
-  // Of several records they find the first in the order of that index, which need not be the order shown.
+  // Of several records they find the first one in the order of that index, which need not be the order shown.
   bool Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options = {}) override;
   TVariants Lookup(std::string_view key_fields, const TVariants& values, std::string_view result_fields) override;
   void SetFiltered(bool value) override;
@@ -48,8 +49,8 @@ class TEngineDataSet : public TDataSet {
   bool BookmarkValid(const TBookmark& bookmark) override;
   int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
 
-  // `size` records with each access, or as many as fit into 64 KB for the largest number. Nothing while a control shows
-  // more than one record.
+  // Reads `size` records with each access; the largest int stands for as many as fit into 64 KB. Changes nothing while
+  // a control shows more than one record.
   void SetBlockReadSize(int size) override;
 
   bool GetFieldData(const TField& field, void* buffer) override;
@@ -65,22 +66,26 @@ class TEngineDataSet : public TDataSet {
  protected:
   // --- For tables and queries ----------------------------------------------------------------------------------------
 
-  // An open cursor, which stays the descendant's. Null: there is none to be had, and opening fails.
+  // CreateHandle opens a cursor, which stays the descendant's. Null: there is no result, and opening fails.
+  // PrepareCursor is called before there are filters, with the cursor before the first record. DestroyHandle is called
+  // when the dataset has closed, also after a failed opening.
   virtual TDataCursor* CreateHandle() = 0;
-  virtual void DestroyHandle() {}  // it is not needed any more; also after a failed opening
-  virtual void PrepareCursor() {}  // the cursor stands before the first record and everything else is ready
+  virtual void PrepareCursor() {}
+  virtual void DestroyHandle() {}
 
   // Another cursor on the same records, whose index begins with these fields ("Name;Born"); null when there is none.
   virtual TDataCursor* GetLookupCursor(std::string_view, bool /*case_insensitive*/) { return nullptr; }
-  virtual void DestroyLookupCursor() {}  // the records shown are about to be others
+  virtual void DestroyLookupCursor() {}  // called when a range or filter changes which records are shown
 
   void InitFieldDefsFrom(const TDataCursor& cursor);  // fills FieldDefs
 
-  // Changes the order of an open dataset. The range goes. Follow it with Resync. What raises leaves both as they were.
+  // Changes the order of an open dataset, and removes the range. When this raises, order and range are as before.
+  // Follow it with Resync.
   void SwitchToIndex(const std::string& index_name);
 
-  // Puts a filter in the place of that in `slot`, or none for an empty `test`. It holds whatever Filtered says, and
-  // goes with the cursor. While `test` runs, the fields read the record in question. Follow it with Resync.
+  // Replaces the filter in `slot` by one that asks `test` about each record; an empty `test` leaves none. The filter is
+  // active whatever Filtered says, and ends with the cursor. While `test` runs, fields read the record in question.
+  // Follow this with Resync.
   void ReplaceOwnFilter(TFilter*& slot, std::function<bool()> test);
 
   // --- Keys and ranges, by the fields of the current index -----------------------------------------------------------
@@ -100,18 +105,21 @@ class TEngineDataSet : public TDataSet {
 
   TKeyBuffer& GetKeyBuffer(TKeyIndex index) { return key_buffers_[index]; }
   TKeyBuffer& InitKeyBuffer(TKeyIndex index);
-  bool SetKeyFields(TKeyIndex index, const TVariants& values);   // false: no record has a fraction there
-  void SetLinkRange(const std::vector<TField*>& master_fields);  // start and end
+  void SetLinkRange(const std::vector<TField*>& master_fields);  // fills start and end
   void PostKeyBuffer(bool commit);                               // ends state dsSetKey
 
-  // Whether the cursor shows another range now: that between kiRangeStart and kiRangeEnd, or none. The cursor has
-  // moved then.
+  // Writes values into the first fields of a key. False: one is a fraction for whole numbers, and no record has this
+  // key.
+  bool SetKeyFields(TKeyIndex index, const TVariants& values);
+
+  // Apply makes the cursor show the records between kiRangeStart and kiRangeEnd, Reset those of no range. True: the
+  // range is another one now, and the cursor has moved.
   bool ApplyCursorRange();
   bool ResetCursorRange();
   bool HasCursorRange() const { return key_buffers_[kiCurRangeStart].Modified || key_buffers_[kiCurRangeEnd].Modified; }
 
-  // The cursor goes to the first record with the key in kiLookup, and with `nearest` to the next one where there is
-  // none. Follow it with Resync.
+  // Moves the cursor to the first record with the key in kiLookup. `nearest`: when no record has the key, to the record
+  // behind its place. Follow this with Resync.
   bool FindCursorKey(bool nearest);
 
   // --- What TDataSet asks for ----------------------------------------------------------------------------------------
@@ -142,7 +150,7 @@ class TEngineDataSet : public TDataSet {
   void InternalRefresh() override;
   void InternalEdit() override;
   void InternalPost() override;
-  void InternalAddRecord(TRecordBuffer buffer, bool append) override;  // its place follows from the index
+  void InternalAddRecord(TRecordBuffer buffer, bool append) override;  // the record's place follows from the index
   void InternalDelete() override;
   void InternalCancel() override;
   bool InternalRestore(TRecordBuffer buffer) override;
@@ -163,7 +171,7 @@ class TEngineDataSet : public TDataSet {
   int FillBuffers(bool forward);
   void ComputeLayout();
 
-  // Asked for each time: a rollback, or damage, may leave the cursor in another index than the one it was opened with.
+  // The cursor is asked each time, since a rollback, or damage, may leave it in another index than before.
   const TIndexDesc* CurrentIndex() const;  // null: the records have no order by fields
   std::size_t BookmarkSize() const { return static_cast<std::size_t>(handle_->GetKeySize()); }
   void ReturnToIndex(const std::string& index_name);
@@ -176,12 +184,12 @@ class TEngineDataSet : public TDataSet {
   void UpdateFieldOrigins();
 
   void SetFilterData(const std::string& text, TFilterOptions options);
-  TFilter* AddExpressionFilter(const std::string& text, TFilterOptions options);  // inactive; null: none is needed
-  TFilter* AddCallbackFilter();
-  void ReplaceFilter(TFilter*& slot, TFilter* filter);
+  // These answer a new filter, which is inactive, or null for an empty text or test.
+  TFilter* AddExpressionFilter(const std::string& text, TFilterOptions options);
+  TFilter* AddCallbackFilter(std::function<bool()> test);
+  std::function<bool()> FilterRecordCallback();  // the test that asks OnFilterRecord; empty without a handler
+  void ReplaceFilter(TFilter*& slot, TFilter* filter, bool active);
   void ActivateFilters(bool on);
-  bool FilterRecordCallback(const std::uint8_t* record);
-  void LoadFilterRecord(const std::uint8_t* record);
 
   bool LocateRecord(std::string_view key_fields, const TVariants& values, TLocateOptions options, bool sync_cursor);
   bool IndexMatchesFields(const std::vector<TField*>& fields, bool case_insensitive) const;
@@ -197,9 +205,10 @@ class TEngineDataSet : public TDataSet {
 
   // A buffer: the cursor's record, slots of computed fields, record number and flag, room for every bookmark.
   int record_size_ = 0, info_offset_ = 0, buffer_size_ = 0;
-  int stored_size_ = 0;  // of the cursor's record without the columns that a query computes
-  std::vector<std::uint8_t> old_record_, filter_record_;  // before the edit under way; under test by OnFilterRecord
-  std::vector<char> left_record_;                         // the buffer whose place a new record has taken
+  int stored_size_ = 0;                      // of the cursor's record without the columns that a query computes
+  std::vector<std::uint8_t> old_record_;     // as it was before the edit under way
+  std::vector<std::uint8_t> filter_record_;  // a copy of the record that a filter is testing
+  std::vector<char> left_record_;            // the buffer whose place a new record has taken
   std::array<TKeyBuffer, 6> key_buffers_;
   TKeyBuffer* key_buffer_ = nullptr;  // in state dsSetKey
 
@@ -208,7 +217,7 @@ class TEngineDataSet : public TDataSet {
   std::vector<std::uint8_t> block_;
   int block_capacity_ = 0, block_index_ = 0, block_count_ = 0;  // records
 
-  std::uint32_t opening_ = 0, edit_ = 0;  // counted, by which BLOB streams know whether they still hold
+  std::uint32_t opening_ = 0, edit_ = 0;  // count openings and edits: a BLOB stream of an earlier one has closed
 
   int read_ahead_ = 1;
   bool auto_display_labels_ = false, copy_on_append_ = false;

@@ -14,7 +14,7 @@ bool IsInteger(TFieldType type) {
   return type == ftSmallint || type == ftInteger || type == ftWord || type == ftAutoInc || type == ftLargeint;
 }
 
-// No field with whole numbers has it.
+// Whether the field has whole numbers, and the value is none.
 bool IsFraction(TFieldType type, const TVariant& value) {
   return (value.Kind() == TVariant::Float || value.Kind() == TVariant::Money) && IsInteger(type) &&
          value.AsFloat() != std::floor(value.AsFloat());
@@ -40,8 +40,8 @@ TEngineDataSet::TKeyBuffer& TEngineDataSet::InitKeyBuffer(TKeyIndex index) {
   return key;
 }
 
-// A fraction for whole numbers stands for all records on its inner side: from 2.9 means from 3, whatever the fields
-// behind it say.
+// A fraction for whole numbers ends the key: a range from 2.9 begins with 3, whatever values follow for the other
+// fields.
 bool TEngineDataSet::SetKeyFields(TKeyIndex index, const TVariants& values) {
   if (IndexFieldCount() == 0) DatabaseError("No fields defined for the current index.");
   TTempState writing(*this, dsSetKey);
@@ -76,6 +76,7 @@ void TEngineDataSet::SetLinkRange(const std::vector<TField*>& master_fields) {
 }
 
 void TEngineDataSet::PostKeyBuffer(bool commit) {
+  const TBusy busy(this);
   DataEvent(deCheckBrowseMode);
   if (commit)
     key_buffer_->Modified = Modified();
@@ -125,42 +126,27 @@ TFilter* TEngineDataSet::AddExpressionFilter(const std::string& text, TFilterOpt
   return &handle_->AddFilter(text, how);
 }
 
-TFilter* TEngineDataSet::AddCallbackFilter() {
-  if (!OnFilterRecord()) return nullptr;
-  TRecordFilterOptions how;
-  how.AtEnd = true;
-  return &handle_->AddFilter(
-      [this](TDataCursor&, const std::uint8_t* record, int) { return FilterRecordCallback(record); }, how);
-}
-
-// The handler may read BLOBs, which are opened in the record: so it gets one of its own.
-void TEngineDataSet::LoadFilterRecord(const std::uint8_t* record) {
-  std::copy_n(record, stored_size_, filter_record_.begin());
-  if (stored_size_ < record_size_) handle_->CalcComputedFields(filter_record_.data());
-}
-
-void TEngineDataSet::ReplaceOwnFilter(TFilter*& slot, std::function<bool()> test) {
-  CursorPosChanged();
-  DestroyLookupCursor();
-  if (TFilter* old = std::exchange(slot, nullptr)) handle_->DropFilter(old);
-  if (!test) return;
+// The test may read BLOBs, which are opened in the record, so the fields read a copy.
+TFilter* TEngineDataSet::AddCallbackFilter(std::function<bool()> test) {
+  if (!test) return nullptr;
   TRecordFilterOptions how;
   how.AtEnd = true;
   const auto callback = [this, test = std::move(test)](TDataCursor&, const std::uint8_t* record, int) {
-    LoadFilterRecord(record);
+    std::copy_n(record, stored_size_, filter_record_.begin());
+    if (stored_size_ < record_size_) handle_->CalcComputedFields(filter_record_.data());
     const TTempState testing(*this, dsFilter);
     return test();
   };
-  slot = &handle_->AddFilter(callback, how);
-  handle_->ActivateFilter(slot);
+  return &handle_->AddFilter(callback, how);
 }
 
-bool TEngineDataSet::FilterRecordCallback(const std::uint8_t* record) {
-  LoadFilterRecord(record);
-  TTempState testing(*this, dsFilter);
-  bool accept = true;
-  Reported([&] { OnFilterRecord()(this, accept); });
-  return accept;
+std::function<bool()> TEngineDataSet::FilterRecordCallback() {
+  if (!OnFilterRecord()) return {};
+  return [this] {
+    bool accept = true;
+    Reported([&] { OnFilterRecord()(this, accept); });
+    return accept;
+  };
 }
 
 void TEngineDataSet::ActivateFilters(bool on) {
@@ -171,16 +157,17 @@ void TEngineDataSet::ActivateFilters(bool on) {
   set(on ? func_filter_ : expr_filter_);
 }
 
-void TEngineDataSet::ReplaceFilter(TFilter*& slot, TFilter* filter) {
-  if (Filtered()) {
+// When the new filter cannot be activated, the old one stays.
+void TEngineDataSet::ReplaceFilter(TFilter*& slot, TFilter* filter, bool active) {
+  if (active) {
     CursorPosChanged();
     DestroyLookupCursor();
   }
   TFilter* const old = slot;
-  if (old && Filtered()) handle_->DeactivateFilter(old);
+  if (old && active) handle_->DeactivateFilter(old);
   try {
-    if (Filtered() && filter) handle_->ActivateFilter(filter);
-  } catch (...) {  // the old one stays in force
+    if (filter && active) handle_->ActivateFilter(filter);
+  } catch (...) {
     Quietly([&] { handle_->DropFilter(filter); });
     if (old) Quietly([&] { handle_->ActivateFilter(old); });
     throw;
@@ -189,11 +176,16 @@ void TEngineDataSet::ReplaceFilter(TFilter*& slot, TFilter* filter) {
   if (old) handle_->DropFilter(old);
 }
 
+void TEngineDataSet::ReplaceOwnFilter(TFilter*& slot, std::function<bool()> test) {
+  ReplaceFilter(slot, AddCallbackFilter(std::move(test)), true);
+}
+
 void TEngineDataSet::SetFilterData(const std::string& text, TFilterOptions options) {
   const TBusy busy(this);
   if (Active()) {
     CheckBrowseMode();
-    if (text != Filter() || options != FilterOptions()) ReplaceFilter(expr_filter_, AddExpressionFilter(text, options));
+    if (text != Filter() || options != FilterOptions())
+      ReplaceFilter(expr_filter_, AddExpressionFilter(text, options), Filtered());
   }
   inherited::SetFilterText(text);
   inherited::SetFilterOptions(options);
@@ -218,7 +210,7 @@ void TEngineDataSet::SetOnFilterRecord(TFilterRecordEvent event) {
   if (Active()) CheckBrowseMode();
   inherited::SetOnFilterRecord(std::move(event));
   if (!Active()) return;
-  ReplaceFilter(func_filter_, AddCallbackFilter());
+  ReplaceFilter(func_filter_, AddCallbackFilter(FilterRecordCallback()), Filtered());
   if (Filtered()) First();
 }
 
@@ -228,34 +220,28 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
   DoBeforeScroll();
   UpdateCursorPos();
   CursorPosChanged();
-  TBookmark before;
   const auto place = [&] {
     TBookmark here(BookmarkSize(), '\0');
     handle_->GetBookmark(reinterpret_cast<std::uint8_t*>(here.data()));
     return here;
   };
+  const TBookmark before = place();
   const auto find = [&] {
-    if (restart) forward ? handle_->SetToBegin() : handle_->SetToEnd();
-    // The filters have hidden the record, and the next one has taken its place. A server that is asked twice for the
-    // one behind would pass over it.
-    if (!restart && forward && !before.empty() && before != place())
+    if (restart)
+      forward ? handle_->SetToBegin() : handle_->SetToEnd();
+    else if (forward && before != place())  // the filters have hidden the record, and the next one has taken its place
       return !handle_->IsEOF() && handle_->GetCurrentRecord(nullptr, false) == ENGINE_NONE;
     return (forward ? handle_->GetNextRecord(nullptr) : handle_->GetPriorRecord(nullptr)) == ENGINE_NONE;
   };
   bool found = false;
-  if (Filtered()) {
+  try {
+    if (!Filtered()) ActivateFilters(true);
     found = find();
-  } else {
-    try {
-      if (handle_->GetServerVersion() > 0) before = place();
-      ActivateFilters(true);
-      found = find();
-    } catch (...) {
-      ActivateFilters(false);
-      throw;
-    }
-    ActivateFilters(false);
+  } catch (...) {
+    if (!Filtered()) ActivateFilters(false);
+    throw;
   }
+  if (!Filtered()) ActivateFilters(false);
   if (!found) return false;
   Resync({rmExact, rmCenter});
   DoAfterScroll();
@@ -266,7 +252,7 @@ bool TEngineDataSet::FindRecord(bool restart, bool forward) {
 
 bool TEngineDataSet::Locate(std::string_view key_fields, const TVariants& values, TLocateOptions options) {
   const TBusy busy(this);
-  const std::string names(key_fields);  // may be those of fields that a handler makes anew
+  const std::string names(key_fields);  // a copy, since a handler may free the field that has this text
   CheckBrowseMode();
   DoBeforeScroll();
   if (!LocateRecord(names, values, options, true)) return false;
@@ -292,7 +278,7 @@ bool TEngineDataSet::LocateRecord(std::string_view key_fields, const TVariants& 
   const bool case_insensitive = options.Has(loCaseInsensitive);
   CursorPosChanged();
   const bool partial = options.Has(loPartialKey);
-  // In a language's order texts that begin alike, or are equal in any case, may stand apart.
+  // In the order of a language, texts that begin alike, or are equal in any letter case, may stand apart.
   const bool apart = handle_->LanguageID() != 0 && (partial || case_insensitive);
   TDataCursor* cursor = nullptr;
   if (!apart && (!partial || IndexServesPartialKey(fields, values)))
@@ -315,7 +301,7 @@ bool TEngineDataSet::IndexMatchesFields(const std::vector<TField*>& fields, bool
 
 namespace {
 
-// The value as a record holds it. False: no field of that type can have it.
+// Stores the value as a record holds it. False: no field of that type can have the value.
 bool StoreKeyValue(const TField& field, const TVariant& value, TValueBuffer& stored) {
   stored.fill(0);
   if (IsFraction(field.DataType(), value)) return false;
@@ -333,8 +319,8 @@ TVariant KeyValue(const TVariants& values, std::size_t index) {
 
 }  // namespace
 
-// Not for a text that is empty or ends in a blank, which keys do not keep, nor for one with the asterisk that a filter
-// takes off.
+// Whether an index finds the same records by the beginning of a text as a filter does. Keys do not keep a blank at the
+// end, and a filter takes off an asterisk there.
 bool TEngineDataSet::IndexServesPartialKey(const std::vector<TField*>& fields, const TVariants& values) {
   if (fields.empty() || !HasCharacters(fields.back()->DataType())) return true;
   const std::string text = KeyValue(values, fields.size() - 1).AsString();
@@ -362,7 +348,7 @@ bool TEngineDataSet::LocateByIndex(TDataCursor& cursor, const std::vector<TField
   return cursor.FindRecord(record, search, record);
 }
 
-// Field = value, and so on for all of them. Null: no record can have these values.
+// The condition "Field = Value AND ...". Null: no record can have these values.
 TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& fields, const TVariants& values,
                                                TLocateOptions options) const {
   const auto make = [](TExpTokenKind kind, TExpOperator op, std::string text) {
@@ -396,7 +382,7 @@ TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& field
         if (text.size() > 1 && text.back() == '*') text.pop_back();
         equal->CompareLength = text == "*" ? 0 : static_cast<int>(text.size());
       } else if (column->DataType == eftString) {
-        text.erase(text.find_last_not_of(' ') + 1);  // as fields hold it
+        text.erase(text.find_last_not_of(' ') + 1);  // fields do not keep trailing blanks
       }
       if (text.empty())
         constant->SetValue(NullExpValue(column->DataType, column->SubType));

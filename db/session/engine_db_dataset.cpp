@@ -1,9 +1,8 @@
 #include "db/session/engine_db_dataset.h"
 
 #include "db/remote/remote_directory.h"
-#include "db/session/engine_session.h"
+#include "db/session/engine_database.h"
 #include "db/values/text_helpers.h"
-#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -15,6 +14,8 @@ PUBLISHED(TEngineDBDataSet) {
 TEngineDBDataSet::TEngineDBDataSet(TComponent* owner) : TEngineDataSet(owner) {
   if (const TEngineSession* session = AutoSessionOf(owner)) session_name_ = session->SessionName();
 }
+
+std::string TEngineDBDataSet::EngineVersion() const { return EngineVersionText; }
 
 void TEngineDBDataSet::SetDatabaseName(const std::string& given) {
   if (Is(csLoading)) {
@@ -48,23 +49,17 @@ bool TEngineDBDataSet::SessionPassword() {
 
 // --- Handlers --------------------------------------------------------------------------------------------------------
 
-void TEngineDBDataSet::TAtWork::Count(int change) {
-  dataset_.at_work_ += change;
-  TEngineDatabase* database = dataset_.database_;
-  if (!database) return;
-  database->at_work_ += change;
-  if (database->Session()) database->Session()->at_work_ += change;
-}
+void RaiseAtWork() { DatabaseError("Cannot perform this operation while the database is at work"); }
 
 void TEngineDBDataSet::CheckNotAtWork() const {
   const TEngineSession* session = database_ ? database_->Session() : nullptr;
-  if (at_work_ > 0 || (session && session->in_link_ > 0))
-    DatabaseError("Cannot perform this operation while the database is at work");
+  if (at_work_ > 0 || (session && session->in_link_ > 0)) RaiseAtWork();
 }
 
 void TEngineDBDataSet::CheckTransactionIsFree() const { database_->CheckTransactionIsFree(); }
 
-// A handler may end the session or the database meanwhile, but not the link: the directory keeps it.
+// Does work that may ask a server, with that patience. A handler may end the session or the database meanwhile, but not
+// the link, which the directory keeps.
 static void With(TRemoteLink::TPatience patience, const TEngineDatabase* database, const std::function<void()>& work) {
   const std::shared_ptr<TDataDirectory> directory = database ? database->Handle() : nullptr;
   const auto* remote = dynamic_cast<TRemoteDirectory*>(directory.get());
@@ -109,7 +104,7 @@ void TEngineDBDataSet::SetDBFlag(TDBFlag flag, bool value) {
 void TEngineDBDataSet::AttachDatabase() {
   TEngineSession& session = Sessions().GetSession(session_name_);
   if (!session.IsDefault() && !database_name_.empty() && !session.FindOwnedDatabase(database_name_, Owner())) {
-    // It may have been left in the default session.
+    // A database that was made without a session name is in the default session.
     TEngineDatabase* database = GetDefaultSession().FindOwnedDatabase(database_name_, Owner());
     if (database && !database->IsTemporary() && !database->Connected()) database->SetSessionName(session_name_);
   }
@@ -136,7 +131,7 @@ void TEngineDBDataSet::OpenCursor(bool info_query) {
 }
 
 void TEngineDBDataSet::CloseCursor() {
-  if (at_work_ > 0) return;  // what is open belongs to that work
+  if (at_work_ > 0) return;  // a handler has tried to open the dataset anew: what is open belongs to the work under way
   try {
     inherited::CloseCursor();
   } catch (...) {

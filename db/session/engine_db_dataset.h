@@ -5,12 +5,15 @@
 #include <string>
 
 #include "db/session/engine_dataset.h"
+#include "platform/core/meanwhile.h"
 
 using TProgressEvent = TEvent<TObject*, int>;  // percent
 
 class TEngineDatabase;
 
-// What a dataset needs its database for. It stays open as long as there is a reason.
+[[noreturn]] void RaiseAtWork();  // "Cannot perform this operation while the database is at work"
+
+// What a dataset needs its database for. The database stays open as long as there is a reason.
 enum TDBFlag {
   dbfOpened = 0,     // the dataset is open
   dbfPrepared = 1,   // a query is prepared
@@ -27,35 +30,39 @@ class TEngineDBDataSet : public TEngineDataSet {
  public:
   explicit TEngineDBDataSet(TComponent* owner);
 
-  // While it is closed. "/" becomes "\".
+  std::string EngineVersion() const;  // published by tables and queries
+  void SetEngineVersion(const std::string&) {}
+
+  // Both can be set while the dataset is closed. "/" becomes "\".
   const std::string& DatabaseName() const { return database_name_; }
   void SetDatabaseName(const std::string& name);
   const std::string& SessionName() const { return session_name_; }
   void SetSessionName(const std::string& name);
 
-  bool InMemory() const;  // its tables are: the database is "Memory"
-  TDBFlags DBFlags() const { return flags_; }
+  bool InMemory() const;                                   // its tables are: the database is "Memory"
+  TDBFlags DBFlags() const { return flags_; }              // the reasons that there are now
   TEngineDatabase* Database() const { return database_; }  // null without flags
 
-  virtual void Disconnect() { Close(); }  // gives the database up
+  virtual void Disconnect() { Close(); }  // closes the dataset and gives the database back
   virtual void SetDBFlag(TDBFlag flag, bool value);
   void BeforeDestruction() override;
 
  protected:
-  // Runs a handler of work that is under way. It can end neither the dataset nor its database and session.
+  // Runs a handler in the middle of the engine's work for this dataset. The handler can end neither the dataset nor its
+  // database and session: whatever would do that, or begin the work again, calls CheckNotAtWork.
   template <class F>
   auto AtWork(F handler) {
-    const TAtWork at_work(*this);
+    const TMeanwhile<int> at_work(at_work_, at_work_ + 1);
     return handler();
   }
-  void CheckNotAtWork() const;  // for whatever would end that work, or begin it again
-  void CheckTransactionIsFree() const;
+  void CheckNotAtWork() const;
+  void CheckTransactionIsFree() const;  // raises while work of others may be in the database's transaction
 
-  // Has the database open for the length of a block.
+  // Keeps the database open for the length of a block.
   class TDatabaseUse {
    public:
     TDatabaseUse(TEngineDBDataSet& dataset, TDBFlag flag)
-        : dataset_(dataset), flag_(flag), held_(dataset.flags_.Has(flag)) {
+        : busy_(&dataset), dataset_(dataset), flag_(flag), held_(dataset.flags_.Has(flag)) {
       dataset.SetDBFlag(flag, true);
     }
     ~TDatabaseUse() {
@@ -64,6 +71,7 @@ class TEngineDBDataSet : public TEngineDataSet {
     TDatabaseUse(const TDatabaseUse&) = delete;
 
    private:
+    const TBusy busy_;
     TEngineDBDataSet& dataset_;
     const TDBFlag flag_;
     const bool held_;
@@ -80,22 +88,13 @@ class TEngineDBDataSet : public TEngineDataSet {
 
  private:
   friend class TEngineDatabase;
-  class TAtWork {
-   public:
-    explicit TAtWork(TEngineDBDataSet& dataset) : dataset_(dataset) { Count(1); }
-    ~TAtWork() { Count(-1); }
-    TAtWork(const TAtWork&) = delete;
 
-   private:
-    void Count(int change);
-    TEngineDBDataSet& dataset_;
-  };
   void AttachDatabase();
   void DetachDatabase();
-  void ForgetDatabase();  // it ends
+  void ForgetDatabase();  // the database ends
 
   std::string database_name_, session_name_;
   TDBFlags flags_;
   TEngineDatabase* database_ = nullptr;
-  int at_work_ = 0;
+  int at_work_ = 0;  // handlers that run in the middle of work for this dataset
 };

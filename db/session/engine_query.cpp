@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "db/remote/any_database.h"
+#include "db/session/engine_session.h"
 #include "db/session/field_types.h"
 #include "db/sql/query_statement.h"
 #include "platform/core/meanwhile.h"
@@ -12,7 +13,7 @@
 #include "platform/data/stored_value.h"
 
 PUBLISHED(TEngineQuery) {
-  PROPERTY(EngineVersion, "3.27");
+  PROPERTY(EngineVersion, EngineVersionText);
   PROPERTY(DataSource, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(ParamCheck, true);
   PROPERTY(RequestLive, false);
@@ -68,17 +69,19 @@ void TEngineQuery::SetSQL(const std::string& text) {
   TStrings given;
   given.SetText(text);
   if (given.Equals(sql_)) return;
+  const TBusy busy(this);
   Disconnect();
   sql_.SetText(text);
 }
 
 void TEngineQuery::SQLChanged(TObject*) {
   if (refusing_) return;
+  const TBusy busy(this);
   const bool loading = Is(csLoading);
   if (!loading) {
     try {
       Disconnect();
-    } catch (...) {  // it stays open, and so does its text
+    } catch (...) {  // the query stays open, and keeps its text
       const TMeanwhile<bool> refusing(refusing_, true);
       sql_.SetText(shown_text_);
       throw;
@@ -111,6 +114,7 @@ void TEngineQuery::SetReadOnly(bool value) {
 // --- Preparing and running -------------------------------------------------------------------------------------------
 
 void TEngineQuery::Disconnect() {
+  const TBusy busy(this);
   Close();
   UnPrepare();
 }
@@ -171,8 +175,8 @@ namespace {
 
 constexpr int ScaleOfBCD = 4;
 
-// A parameter keeps the type that its first value, or the field it came from, has said. A later number that this would
-// round, or that has no room in it, goes as it is.
+// The type in which a parameter is sent. A parameter keeps the type of its first value, or of the field that it came
+// from. A later number that this type would round, or that has no room in it, gets a type that holds it.
 TFieldType ExactType(const TParam& param) {
   constexpr TFieldType whole[] = {ftSmallint, ftWord, ftInteger, ftAutoInc, ftLargeint};
   const TVariant::TKind kind = param.Value().Kind();
@@ -183,8 +187,8 @@ TFieldType ExactType(const TParam& param) {
   return kind == TVariant::Integer ? ftLargeint : ftFloat;
 }
 
-// `bytes` holds what a text or BLOB value refers to. Texts that are too long for a text field travel as memos; blank
-// ones are null, as in tables.
+// `bytes` keeps the text that the value refers to. A text that is too long for a text field becomes a memo. A blank
+// text is null, as in tables.
 TExpValue ToExpValue(const TParam& param, std::string& bytes) {
   if (const TFieldType exact = ExactType(param); exact != param.DataType) {
     TParam number = param;

@@ -44,9 +44,6 @@ class TEngineQuery : public TEngineDBDataSet {
   explicit TEngineQuery(TComponent* owner);
   ~TEngineQuery() override;
 
-  std::string EngineVersion() const { return "3.27"; }
-  void SetEngineVersion(const std::string&) {}
-
   // Changing the text closes the query. Parameters that it still has keep their values.
   TStrings& SQL() { return sql_; }
   void SetSQL(const std::string& text);
@@ -59,7 +56,8 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataSource* DataSource() const { return link_.DataSource(); }
   void SetDataSource(TDataSource* source);
 
-  // Asks for the table itself, to be edited, where the query allows it. Any other result sets ReadOnly, for good.
+  // On: the result is the table itself, and can be edited, where the query allows it. Any other result sets ReadOnly,
+  // which stays on.
   bool RequestLive() const { return request_live_; }
   void SetRequestLive(bool value) { request_live_ = value; }
   bool ReadOnly() const { return read_only_; }
@@ -67,7 +65,7 @@ class TEngineQuery : public TEngineDBDataSet {
   int MaxRowCount() const { return max_row_count_; }  // -1: no limit
   void SetMaxRowCount(int value);
 
-  // Opening prepares too. A query prepared with this stays so when it closes, and its database open.
+  // Opening prepares the query, too. After Prepare it stays prepared when it closes, and its database stays open.
   void Prepare();
   void UnPrepare();
   bool Prepared() const { return statement_ != nullptr; }
@@ -100,7 +98,7 @@ class TEngineQuery : public TEngineDBDataSet {
   TDataCursor* ExecuteStatement();
 
   TStrings sql_;
-  std::string shown_text_;   // of sql_, as it was last taken
+  std::string shown_text_;   // the text of sql_ that the query has accepted last
   std::string sql_text_;     // with "?" for each parameter
   std::string stored_data_;  // bytes that descriptions keep with the text
   TParams params_;

@@ -3,17 +3,15 @@
 #include <algorithm>
 
 #include "db/engine/engine.h"
-#include "db/engine/local_directory.h"
-#include "db/remote/remote_directory.h"
 #include "db/remote/remote_session.h"
+#include "db/session/engine_database.h"
 #include "db/session/engine_db_dataset.h"
-#include "db/values/text_helpers.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
 PUBLISHED(TEngineSession) {
-  PROPERTY(EngineVersion, std::string(EngineVersionText));
+  PROPERTY(EngineVersion, EngineVersionText);
   PROPERTY(Active, false);
   PROPERTY(AutoSessionName, false);
   PROPERTY(ForceBufferFlush, false);
@@ -38,18 +36,6 @@ PUBLISHED(TEngineSession) {
   PROPERTY(RemotePassword, "");
   EVENT(OnRemoteLogin);
   EVENT(OnRemoteTrace);
-}
-
-PUBLISHED(TEngineDatabase) {
-  PROPERTY(EngineVersion, std::string(EngineVersionText));
-  PROPERTY(Connected, false);
-  PROPERTY(DatabaseName, "");
-  PROPERTY(Directory, "");
-  PROPERTY(RemoteDatabase, "");
-  PROPERTY(HandleShared, false);
-  PROPERTY(KeepConnection, true);
-  PROPERTY(SessionName);
-  EVENT(BeforeConnect);
 }
 
 // --- The list of sessions --------------------------------------------------------------------------------------------
@@ -109,8 +95,8 @@ void TEngineSessionList::CloseAll() {
   while (TEngineSession* session = last()) session->Free();
 }
 
-// Somebody has called exit, perhaps in the middle of an edit or of a statement. Where work is under way everything
-// stays as if the program had been killed.
+// The process is ending, perhaps through exit in the middle of an edit or of a statement. What a handler has in use
+// cannot be freed, and stays as if the program had been killed.
 TEngineSessionList::~TEngineSessionList() {
   changing_ = true;
   for (TEngineSession* session : std::vector(sessions_.rbegin(), sessions_.rend())) {
@@ -124,10 +110,6 @@ TEngineSessionList::~TEngineSessionList() {
 
 namespace {
 
-void CheckNotAtWork(bool at_work) {
-  if (at_work) DatabaseError("Cannot perform this operation while the database is at work");
-}
-
 template <class T, class F>
 void ForEachOf(const TComponent* owner, F call) {
   if (!owner) return;
@@ -135,11 +117,7 @@ void ForEachOf(const TComponent* owner, F call) {
     if (auto* one = dynamic_cast<T*>(component)) call(*one);
 }
 
-// A form that is being designed has to load, whatever can't be opened in it.
-template <class F>
-void AfterLoading(const TComponent& component, F call) {
-  component.Is(csDesigning) ? Reported(call) : call();
-}
+[[noreturn]] void RaiseInactive() { DatabaseError("Cannot perform this operation on an inactive session."); }
 
 TComponent* CheckOwner(TComponent* owner) {
   ForEachOf<TEngineSession>(owner, [](const TEngineSession& session) {
@@ -174,7 +152,7 @@ void TEngineSession::BeforeDestruction() {
 }
 
 void TEngineSession::CheckIdle() const {
-  CheckNotAtWork(at_work_ > 0);
+  if (in_link_ > 0) RaiseAtWork();
   const std::lock_guard guard(Sessions().lock_);
   for (const TEngineDatabase* database : databases_) database->CheckIdle();
 }
@@ -192,14 +170,17 @@ void TEngineSession::SetActive(bool value) {
 
 void TEngineSession::Loaded() {
   inherited::Loaded();
-  AfterLoading(*this, [&] {
+  const auto start = [&] {
     if (auto_session_name_) NameOthers();
     if (std::exchange(start_when_loaded_, false)) Start();
-  });
+  };
+  Is(csDesigning) ? Reported(start) : start();  // a form that is being designed loads whatever can't be opened in it
 }
 
-// Another session may start the default one: it then waits for neither its handler nor its server.
+// Threads may start their sessions at the same time, and each of them starts the default session first. While that is
+// starting in one thread, the others go on without waiting for its handler or its server.
 void TEngineSession::Start() {
+  const TBusy busy(this);
   {
     const std::lock_guard guard(Sessions().lock_);
     if (Active() || std::exchange(starting_, true)) return;
@@ -209,20 +190,14 @@ void TEngineSession::Start() {
     bool& Starting;
   } const started{starting_};
   OnStartup(this);
+  if (Is(csDestroying)) RaiseInactive();
   if (session_name_.empty()) DatabaseError("Session name is missing.");
   if (!is_default_) GetDefaultSession().Start();
   {
     const std::lock_guard guard(Sessions().lock_);
     if (is_default_) StartEngine();
     if (session_type_ == stRemote)
-      own_session_ = std::make_unique<TRemoteSession>(TRemoteSettings{.RemoteHost = remote_host_.substr(0, 255),
-                                                                      .RemoteAddress = remote_address_.substr(0, 255),
-                                                                      .RemoteService = remote_service_.substr(0, 255),
-                                                                      .RemotePort = remote_port_,
-                                                                      .RemoteUser = remote_user_,
-                                                                      .RemotePassword = remote_password_,
-                                                                      .Uncompressed = remote_type_ == rtLAN,
-                                                                      .RemoteTrace = remote_trace_});
+      own_session_ = std::make_unique<TRemoteSession>(remote_);
     else if (!is_default_)
       own_session_ = std::make_unique<TDataSession>();
     session_ = own_session_ ? own_session_.get() : &GetEngineSession();
@@ -237,11 +212,11 @@ TRemoteSession* TEngineSession::Remote() const { return dynamic_cast<TRemoteSess
 void TEngineSession::StartRemote() {
   TRemoteLink& link = Remote()->Link();
   link.OnTrace = [this](const std::string& line) {
-    const TMeanwhile<int> at_work(at_work_, at_work_ + 1), in_link(in_link_, in_link_ + 1);
+    const TMeanwhile<int> in_link(in_link_, in_link_ + 1);
     OnRemoteTrace(this, line);
   };
   link.OnLogin = [this](std::string& user, std::string& password) {
-    const TMeanwhile<int> at_work(at_work_, at_work_ + 1), in_link(in_link_, in_link_ + 1);
+    const TMeanwhile<int> in_link(in_link_, in_link_ + 1);
     return GetLogin(user, password);
   };
   try {
@@ -255,18 +230,15 @@ void TEngineSession::StartRemote() {
 void TEngineSession::Stop() {
   if (!Active()) return;
   CheckIdle();
-  std::vector<TEngineDatabase*> databases;
+  const TBusy busy(this);
+  std::vector<TRef<TEngineDatabase>> databases;
   {
     const std::lock_guard guard(Sessions().lock_);
     SetCurrentSession(*session_);
     databases.assign(databases_.rbegin(), databases_.rend());
   }
-  const auto is_here = [&](const TEngineDatabase* database) {
-    const std::lock_guard guard(Sessions().lock_);
-    return std::find(databases_.begin(), databases_.end(), database) != databases_.end();
-  };
-  for (TEngineDatabase* database : databases)
-    if (is_here(database)) database->IsTemporary() ? database->Free() : database->Close();
+  for (const TRef<TEngineDatabase>& database : databases)
+    if (database && database->Session() == this) database->IsTemporary() ? database->Free() : database->Close();
   if (Remote()) Remote()->Link().Logout();
   const std::lock_guard guard(Sessions().lock_);
   session_ = nullptr;
@@ -283,7 +255,7 @@ TEngineSession::TLock::TLock(TEngineSession& session) : guard_((session.Start(),
 
 TDataSession& TEngineSession::Session() {
   Start();
-  if (!session_) DatabaseError("Cannot perform this operation on an inactive session.");  // OnStartup is running
+  if (!session_) RaiseInactive();  // its OnStartup is running
   return *session_;
 }
 
@@ -296,20 +268,12 @@ void TEngineSession::SetPrivateDir(const std::string& folder) {
 }
 
 void TEngineSession::SetRemoteTrace(bool value) {
-  remote_trace_ = value;
+  remote_.RemoteTrace = value;
   if (Remote()) Remote()->Link().Settings.RemoteTrace = value;
 }
 
 void TEngineSession::SetProgressSteps(int value) {
   if (value >= 0 && value <= 100) Change(&TSessionSettings::ProgressSteps, value);
-}
-
-void TEngineSession::SetBufferSettings(const TStorageSettings& sizes) {
-  Change(&TSessionSettings::MaxTableDataBufferSize, sizes.MaxTableDataBufferSize);
-  Change(&TSessionSettings::MaxTableDataBufferCount, sizes.MaxTableDataBufferCount);
-  Change(&TSessionSettings::MaxTableIndexBufferSize, sizes.MaxTableIndexBufferSize);
-  Change(&TSessionSettings::MaxTableBlobBufferSize, sizes.MaxTableBlobBufferSize);
-  Change(&TSessionSettings::MaxTableBlobBufferCount, sizes.MaxTableBlobBufferCount);
 }
 
 void TEngineSession::SetSessionName(const std::string& name) {
@@ -367,7 +331,7 @@ bool TEngineSession::Stores(std::string_view property) const {
 
 // --- Passwords -------------------------------------------------------------------------------------------------------
 
-// Passwords of a remote session are with its server.
+// The passwords of a remote session are kept by its server, which must not be asked under the lock.
 template <class F>
 void TEngineSession::WithPasswords(F work) {
   Session();
@@ -434,7 +398,7 @@ TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponen
       database->folder_ = name;
     database->keep_connection_ = keep_connections_;
   }
-  if (!database->Connected()) database->DoOpen();  // also when its form is still being read
+  if (!database->Connected()) database->DoOpen();  // not Open, which only takes a note while the form is being read
   made.release();
   ++database->users_;
   return *database;
@@ -444,194 +408,4 @@ void TEngineSession::CloseDatabase(TEngineDatabase& database) {
   if (database.users_ > 0) --database.users_;
   if (database.users_ > 0 || database.KeepConnection()) return;
   database.IsTemporary() ? database.Free() : database.Close();
-}
-
-// --- A database ------------------------------------------------------------------------------------------------------
-
-TEngineDatabase::TEngineDatabase(TComponent* owner) : TComponent(owner) {
-  TEngineSession* session = dynamic_cast<TEngineSession*>(owner);
-  if (!session) session = AutoSessionOf(owner);
-  EnterSession(session ? session : &GetDefaultSession());
-  session_name_ = session_->SessionName();
-}
-
-void TEngineDatabase::BeforeDestruction() {
-  CheckIdle();
-  const auto detach = [&](TEngineDBDataSet* dataset) {
-    Reported([&] { dataset->Disconnect(); });
-    if (dataset->Active()) Reported([&] { dataset->Cancel(), dataset->Disconnect(); });  // it could not be posted
-    if (dataset->Database() == this) dataset->ForgetDatabase();
-  };
-  for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
-    if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) detach(dataset);
-  DoClose();
-  EnterSession(nullptr);
-  inherited::BeforeDestruction();
-}
-
-void TEngineDatabase::CheckInactive() const {
-  if (Connected()) DatabaseError("Cannot perform this operation on an open database.");
-}
-
-void TEngineDatabase::CheckIdle() const {
-  CheckNotAtWork(at_work_ > 0 || (session_ && session_->in_link_ > 0));
-  for (const TEngineDBDataSet* dataset : datasets_)
-    if (dataset->State() == dsFilter || dataset->State() == dsCalcFields)
-      DatabaseError("Cannot perform this operation while a record is computed");
-}
-
-void TEngineDatabase::CheckActive() const {
-  if (!Connected()) DatabaseError("Cannot perform this operation on a closed database.");
-}
-
-void TEngineDatabase::SetDatabaseName(const std::string& given) {
-  const std::string name = SlashesToBackslashes(given);
-  if (!Is(csLoading) && name != database_name_) {
-    CheckInactive();
-    if (!name.empty() && !temporary_ && IsPathQualified(name)) DatabaseErrorFmt("Database name %s is not valid.", name);
-    CheckDuplicateName(name);
-  }
-  const std::lock_guard guard(Sessions().lock_);
-  database_name_ = name;
-}
-
-void TEngineDatabase::SetDirectory(const std::string& given) {
-  const std::string folder = SlashesToBackslashes(given);
-  if (!Is(csLoading) && folder != folder_) CheckInactive();
-  folder_ = folder;
-}
-
-void TEngineDatabase::SetRemoteDatabase(const std::string& given) {
-  const std::string name = TrimBackslashes(SlashesToBackslashes(given));
-  if (!Is(csLoading) && name != remote_database_) CheckInactive();
-  remote_database_ = name;
-}
-
-void TEngineDatabase::SetSessionName(const std::string& name) {
-  if (!Is(csLoading)) CheckInactive();
-  if (name == session_name_) return;
-  session_name_ = name;
-  if (!Is(csLoading)) BindSession(false);
-}
-
-void TEngineDatabase::SetKeepConnection(bool value) {
-  if (value == keep_connection_) return;
-  keep_connection_ = value;
-  if (!value && users_ == 0) Close();
-}
-
-// Databases that share may have the same name. A temporary one that nobody uses makes place.
-void TEngineDatabase::CheckDuplicateName(const std::string& name) {
-  if (name.empty() || !session_) return;
-  const std::lock_guard guard(Sessions().lock_);
-  for (TEngineDatabase* other : std::vector(session_->Databases())) {
-    if (other == this || !SameText(other->DatabaseName(), name)) continue;
-    if (handle_shared_ && other->handle_shared_) continue;
-    if (!other->temporary_ || other->users_ > 0) DatabaseErrorFmt("Database name %s already exists.", name);
-    other->Free();
-  }
-}
-
-void TEngineDatabase::EnterSession(TEngineSession* session) {
-  if (session == session_) return;
-  const std::lock_guard guard(Sessions().lock_);
-  if (session_) std::erase(session_->databases_, this);
-  session_ = session;
-  if (session_) session_->databases_.push_back(this);
-}
-
-void TEngineDatabase::LeaveSession() {
-  EnterSession(nullptr);
-  session_name_.clear();
-  if (TEngineSession* standard = Sessions().FindSession(""); standard && !standard->Is(csDestroying))
-    EnterSession(standard);
-}
-
-void TEngineDatabase::BindSession(bool search) {
-  if (TEngineSession* session = search ? &Sessions().GetSession(session_name_) : Sessions().FindSession(session_name_))
-    EnterSession(session);
-  try {
-    CheckDuplicateName(database_name_);
-  } catch (...) {
-    database_name_.clear();
-    throw;
-  }
-  if (search) session_->Start();
-}
-
-void TEngineDatabase::SetConnected(bool value) {
-  if (Is(csLoading))
-    connect_when_loaded_ = value;
-  else if (value != Connected())
-    value ? DoOpen() : DoClose();
-}
-
-void TEngineDatabase::Loaded() {
-  inherited::Loaded();
-  AfterLoading(*this, [&] { std::exchange(connect_when_loaded_, false) ? Open() : BindSession(false); });
-}
-
-void TEngineDatabase::DoOpen() {
-  const TBusy busy(this);
-  BeforeConnect(this);
-  if (Connected()) return;
-  if (database_name_.empty() && !temporary_) DatabaseError("Database name is missing.");
-  BindSession(true);
-  {
-    const TEngineSession::TLock lock(*session_);
-    for (const TEngineDatabase* other : session_->Databases())
-      if (handle_shared_ && other->handle_shared_ && other->Connected() &&
-          SameText(other->database_name_, database_name_)) {
-        directory_ = other->directory_;
-        return;
-      }
-    if (!session_->Remote()) {
-      directory_ = session_->Session().OpenDatabase(IsPathQualified(database_name_) ? "" : database_name_, folder_);
-      return;
-    }
-  }
-  directory_ = session_->Remote()->OpenRemoteDatabase(remote_database_);
-}
-
-void TEngineDatabase::DoClose() {
-  CheckIdle();
-  const TBusy busy(this);  // the last dataset may end it
-  for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
-    if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) dataset->Disconnect();
-  directory_.reset();
-  users_ = 0;
-}
-
-// --- Transactions ----------------------------------------------------------------------------------------------------
-
-bool TEngineDatabase::InTransaction() const { return Connected() && directory_->InTransaction(); }
-
-void TEngineDatabase::CheckTransaction() const {
-  CheckActive();
-  if (!InTransaction()) DatabaseErrorFmt("Database %s has no active transaction.", database_name_);
-  CheckTransactionIsFree();
-}
-
-// It may be that of a statement, also of one in another database of the same folder.
-void TEngineDatabase::CheckTransactionIsFree() const {
-  const std::lock_guard guard(Sessions().lock_);
-  for (const TEngineDatabase* each : session_->databases_)
-    if (each->directory_ == directory_) each->CheckIdle();
-}
-
-void TEngineDatabase::StartTransaction() {
-  CheckActive();
-  if (InTransaction()) DatabaseErrorFmt("Database %s already has an active transaction.", database_name_);
-  CheckTransactionIsFree();
-  directory_->StartTransaction();
-}
-
-void TEngineDatabase::Commit(bool force_flush) {
-  CheckTransaction();
-  directory_->Commit(true, force_flush);
-}
-
-void TEngineDatabase::Rollback() {
-  CheckTransaction();
-  directory_->Rollback();
 }

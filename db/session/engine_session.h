@@ -7,27 +7,19 @@
 #include <vector>
 
 #include "db/engine/data_session.h"
+#include "db/remote/remote_settings.h"
 #include "platform/core/component.h"
 #include "platform/core/names.h"
 
-class TDataDirectory;
 class TEngineDatabase;
 class TEngineDBDataSet;
 class TEngineSession;
 class TRemoteSession;
 
-// The sessions and databases of a program as components. A program that needs nothing special has one TEngineDatabase,
-// which names the folder of its tables, and datasets that name the database; the session is the default one.
-//
-//   data->SetDatabaseName("Records");
-//   data->SetDirectory(folder);
-//   horses->SetDatabaseName("Records");
-//   horses->SetTableName("Horses");
-//   horses->Open();                       // connects the database
-//
-// Each opens by itself when something in it is opened.
+// Sessions of the engine as components. Most programs need nothing but the default one, and begin with a database
+// (engine_database.h).
 
-constexpr std::string_view EngineVersionText = "3.27";
+constexpr const char* EngineVersionText = "3.27";
 
 ENUM_NAMES(TLockProtocol, lpPessimistic, lpOptimistic)
 enum TSessionType { stLocal, stRemote };
@@ -39,8 +31,8 @@ using TEnginePasswordEvent = TEvent<TObject*, bool&>;
 using TLoginEvent = TEvent<TObject*, std::string&, std::string&, bool&>;  // user, password
 using TTraceEvent = TEvent<TObject*, const std::string&>;
 
-// What sessions ask people. This room knows no windows: whoever has them says here how it is done. Until then the
-// answer is no.
+// What sessions ask people. This room knows no windows: the room that has them (controls/dialogs) sets these functions.
+// Without them the answer is no.
 inline bool (*ShowPasswordDialog)(TEngineSession& session) = nullptr;  // adds passwords to it; true: closed with OK
 inline bool (*ShowLoginDialog)(std::string& user, std::string& password) = nullptr;
 
@@ -73,7 +65,7 @@ class TEngineSessionList {
   std::recursive_mutex lock_;
   std::vector<TEngineSession*> sessions_;
   std::vector<bool> numbers_;
-  bool changing_ = false;  // the default session is on its way
+  bool changing_ = false;  // the default session is being made, or all are ending: Sessions() makes no other one
 };
 
 TEngineSessionList& Sessions();
@@ -91,24 +83,24 @@ class TEngineSession : public TComponent {
  public:
   explicit TEngineSession(TComponent* owner);
 
-  std::string EngineVersion() const { return std::string(EngineVersionText); }
+  std::string EngineVersion() const { return EngineVersionText; }
   void SetEngineVersion(const std::string&) {}
 
-  // Closing it closes its databases and all that is open in them.
+  // Closing a session closes its databases and all that is open in them.
   bool Active() const { return session_ != nullptr; }
   void SetActive(bool value);
 
-  // Other components find the session by it, in any letter case; no two have the same one. Automatic: made from the
-  // component's name, and given to the databases and datasets of the same owner.
+  // Other components find the session by its name, in any letter case; no two sessions have the same one. An automatic
+  // name is made from the component's name, and given to the databases and datasets of the same owner.
   const std::string& SessionName() const { return session_name_; }
   void SetSessionName(const std::string& name);
   bool AutoSessionName() const { return auto_session_name_; }
   void SetAutoSessionName(bool value);
   bool IsDefault() const { return is_default_; }
 
-  bool KeepConnections() const { return keep_connections_; }  // of databases that it makes for datasets
+  bool KeepConnections() const { return keep_connections_; }  // KeepConnection of databases that the session makes
   void SetKeepConnections(bool value) { keep_connections_ = value; }
-  // Of temporary tables, also while a table is altered. Empty: the folder in which the program was started.
+  // The folder of temporary tables, also of those while a table is altered. Empty: where the program was started.
   const std::string& PrivateDir() const { return private_dir_; }
   void SetPrivateDir(const std::string& folder);
 
@@ -117,8 +109,9 @@ class TEngineSession : public TComponent {
   void SetForceBufferFlush(bool value) { Change(&TSessionSettings::ForceBufferFlush, value); }
   bool StrictChangeDetection() const { return settings_.StrictChangeDetection; }
   void SetStrictChangeDetection(bool value) { Change(&TSessionSettings::StrictChangeDetection, value); }
-  // For a record that somebody else edits. A table that is in the transaction of another program is waited for much
-  // longer: a Post stands still for up to 98 seconds (LockPatience in db/storage/abstract_file.h).
+  // How often, and after how many milliseconds, a record is tried again that somebody else edits. A table that is in
+  // the transaction of another program is waited for much longer: a Post stands still for up to 98 seconds
+  // (LockPatience in db/storage/abstract_file.h).
   int LockRetryCount() const { return settings_.LockRetryCount; }
   void SetLockRetryCount(int value) { Change(&TSessionSettings::LockRetryCount, value); }
   int LockWaitTime() const { return settings_.LockWaitTime; }
@@ -126,50 +119,49 @@ class TEngineSession : public TComponent {
   TLockProtocol LockProtocol() const { return settings_.LockProtocol; }
   void SetLockProtocol(TLockProtocol value) { Change(&TSessionSettings::LockProtocol, value); }
   int ProgressSteps() const { return settings_.ProgressSteps; }
-  void SetProgressSteps(int value);                       // 0 to 100; others change nothing
-  void SetBufferSettings(const TStorageSettings& sizes);  // the five sizes and counts in it; for tables opened later
+  void SetProgressSteps(int value);  // 0 to 100; other numbers change nothing
 
   // The database server to use, chosen while the session is inactive. Starting it connects (11280) and logs in; user
   // and password travel in the clear (docs/remote_protocol.md).
   TSessionType SessionType() const { return session_type_; }
   void SetSessionType(TSessionType value) { SetRemote(session_type_, value); }
-  TRemoteType RemoteType() const { return remote_type_; }
-  void SetRemoteType(TRemoteType value) { SetRemote(remote_type_, value); }
-  const std::string& RemoteHost() const { return remote_host_; }
-  void SetRemoteHost(const std::string& value) { SetRemote(remote_host_, value); }
-  const std::string& RemoteAddress() const { return remote_address_; }
-  void SetRemoteAddress(const std::string& value) { SetRemote(remote_address_, value); }
-  int RemotePort() const { return remote_port_; }
-  void SetRemotePort(int value) { SetRemote(remote_port_, value); }
-  const std::string& RemoteService() const { return remote_service_; }
-  void SetRemoteService(const std::string& value) { SetRemote(remote_service_, value); }
-  bool RemoteTrace() const { return remote_trace_; }
-  void SetRemoteTrace(bool value);  // also while it is active
-  const std::string& RemoteUser() const { return remote_user_; }
-  void SetRemoteUser(const std::string& value) { SetRemote(remote_user_, value); }
-  const std::string& RemotePassword() const { return remote_password_; }
-  void SetRemotePassword(const std::string& value) { SetRemote(remote_password_, value); }
+  TRemoteType RemoteType() const { return remote_.Uncompressed ? rtLAN : rtInternet; }
+  void SetRemoteType(TRemoteType value) { SetRemote(remote_.Uncompressed, value == rtLAN); }
+  const std::string& RemoteHost() const { return remote_.RemoteHost; }
+  void SetRemoteHost(const std::string& value) { SetRemote(remote_.RemoteHost, value); }
+  const std::string& RemoteAddress() const { return remote_.RemoteAddress; }
+  void SetRemoteAddress(const std::string& value) { SetRemote(remote_.RemoteAddress, value); }
+  int RemotePort() const { return remote_.RemotePort; }
+  void SetRemotePort(int value) { SetRemote(remote_.RemotePort, value); }
+  const std::string& RemoteService() const { return remote_.RemoteService; }
+  void SetRemoteService(const std::string& value) { SetRemote(remote_.RemoteService, value); }
+  bool RemoteTrace() const { return remote_.RemoteTrace; }
+  void SetRemoteTrace(bool value);  // also while the session is active
+  const std::string& RemoteUser() const { return remote_.RemoteUser; }
+  void SetRemoteUser(const std::string& value) { SetRemote(remote_.RemoteUser, value); }
+  const std::string& RemotePassword() const { return remote_.RemotePassword; }
+  void SetRemotePassword(const std::string& value) { SetRemote(remote_.RemotePassword, value); }
 
-  // Passwords open scrambled tables. These start the session.
+  // Passwords open scrambled tables. These three calls start the session.
   void AddPassword(const std::string& password);
   void RemovePassword(const std::string& password);
   void RemoveAllPasswords();
 
-  // A table wants a password that the session does not have: asks OnPassword, or else the user. True: try again.
+  // Asks OnPassword, or else the user, for a table's password that the session does not have. True: try again.
   bool GetPassword();
-  bool GetLogin(std::string& user, std::string& password);  // the same for a server
+  bool GetLogin(std::string& user, std::string& password);  // the same with OnRemoteLogin, for a server
 
-  // The database of that name, opened, for one more user, who gives it back with CloseDatabase. First one that `owner`
-  // has and shares, then any other one of the session. Without one the name is a folder, or "Memory": the session then
-  // makes a database for as long as it has users.
+  // Opens the database of that name for one more user, who gives it back with CloseDatabase. A database that `owner`
+  // has and shares comes first, then any other one of the session. Where none has the name, it is that of a folder, or
+  // "Memory", and the session makes a database for as long as there are users.
   TEngineDatabase& OpenDatabase(const std::string& name, TComponent* owner);
   void CloseDatabase(TEngineDatabase& database);
   TEngineDatabase* FindDatabase(std::string_view name) const;  // in any letter case; null when absent
   TEngineDatabase* FindOwnedDatabase(std::string_view name, const TComponent* owner) const;
   const std::vector<TEngineDatabase*>& Databases() const { return databases_; }
 
-  // Makes it the engine's current session, and keeps other threads out of the engine's sessions, for the length of a
-  // block. Starts the session. Not for what asks a server.
+  // Starts the session, makes it the engine's current one, and keeps other threads out of the engine's sessions for the
+  // length of a block. Nothing in the block may ask a server, since all sessions would wait.
   class TLock {
    public:
     explicit TLock(TEngineSession& session);
@@ -178,7 +170,7 @@ class TEngineSession : public TComponent {
    private:
     std::lock_guard<std::recursive_mutex> guard_;
   };
-  TDataSession& Session();  // of the engine; starts it
+  TDataSession& Session();  // the engine's session behind this component; starts it
 
   TNotifyEvent OnStartup;  // before it starts
   TEnginePasswordEvent OnPassword;
@@ -197,7 +189,7 @@ class TEngineSession : public TComponent {
 
   template <class F>
   void WithPasswords(F work);
-  void CheckIdle() const;  // raises while one of its handlers runs
+  void CheckIdle() const;  // raises while a handler runs in the middle of work in this session
 
   template <class TStruct, class T, class TValue>
   void Change(T TStruct::*setting, TValue value) {
@@ -226,91 +218,10 @@ class TEngineSession : public TComponent {
   TSessionSettings settings_;
   std::string session_name_, private_dir_;
   int auto_number_ = -1;
-  int at_work_ = 0;  // handlers that run within work of the session
-  int in_link_ = 0;  // those of them that run within a request of the link
+  int in_link_ = 0;  // handlers that run in the middle of a request to the server
   bool is_default_ = false, keep_connections_ = true, auto_session_name_ = false, start_when_loaded_ = false;
   bool starting_ = false;
 
   TSessionType session_type_ = stLocal;
-  TRemoteType remote_type_ = rtLAN;
-  std::string remote_host_, remote_address_ = "127.0.0.1", remote_service_, remote_user_, remote_password_;
-  int remote_port_ = 12005;
-  bool remote_trace_ = false;
-};
-
-// A folder of tables under a name, and the transactions over them.
-class TEngineDatabase : public TComponent {
-  CLASS_OF(TEngineDatabase, TComponent)
- public:
-  explicit TEngineDatabase(TComponent* owner);  // in the owner's session if it is one, else in the default session
-
-  std::string EngineVersion() const { return std::string(EngineVersionText); }
-  void SetEngineVersion(const std::string&) {}
-
-  // Closing it closes its datasets.
-  bool Connected() const { return directory_ != nullptr; }
-  void SetConnected(bool value);
-  void Open() { SetConnected(true); }
-  void Close() { SetConnected(false); }
-
-  // All four while it is closed. "/" becomes "\". Names are found in any letter case, and have neither ":" nor "\".
-  const std::string& DatabaseName() const { return database_name_; }
-  void SetDatabaseName(const std::string& name);
-  // A folder like /tmp, where users may make files but remove only their own (mode 1777), has no change journal:
-  // there a full disk, or a program that is killed, leaves damaged tables. Who shares tables takes an ordinary folder.
-  const std::string& Directory() const { return folder_; }
-  void SetDirectory(const std::string& folder);
-  const std::string& RemoteDatabase() const { return remote_database_; }
-  void SetRemoteDatabase(const std::string& name);
-  const std::string& SessionName() const { return session_name_; }
-  void SetSessionName(const std::string& name);
-
-  // Databases that share may have the same name, and then are one: what the first of them has opened serves the others.
-  bool HandleShared() const { return handle_shared_; }
-  void SetHandleShared(bool value) { handle_shared_ = value; }
-  bool KeepConnection() const { return keep_connection_; }  // also without users
-  void SetKeepConnection(bool value);
-  bool IsTemporary() const { return temporary_; }  // made by a session for datasets
-
-  // A transaction covers all tables of the database. A commit that fails leaves it open: try again, or roll back. Open
-  // datasets show what a rollback has left after a Refresh. Until it ends, whoever posts in another program waits: ask
-  // nobody anything in the middle.
-  virtual void StartTransaction();
-  virtual void Commit(bool force_flush = true);  // down to the disk
-  virtual void Rollback();
-  bool InTransaction() const;
-
-  TEngineSession* Session() const { return session_; }
-  const std::shared_ptr<TDataDirectory>& Handle() const { return directory_; }  // the engine's; null while closed
-  const std::vector<TEngineDBDataSet*>& DataSets() const { return datasets_; }  // that need it open now
-
-  TNotifyEvent BeforeConnect;
-
-  void Loaded() override;
-  void BeforeDestruction() override;
-
- private:
-  friend class TEngineDBDataSet;
-  friend class TEngineSession;
-  friend class TEngineSessionList;
-
-  void CheckInactive() const;
-  void CheckActive() const;
-  void CheckIdle() const;
-  void CheckTransaction() const;
-  void CheckTransactionIsFree() const;
-  void CheckDuplicateName(const std::string& name);
-  void BindSession(bool search);
-  void EnterSession(TEngineSession* session);
-  void LeaveSession();  // it ends
-  void DoOpen();
-  void DoClose();
-
-  TEngineSession* session_ = nullptr;
-  std::shared_ptr<TDataDirectory> directory_;
-  std::vector<TEngineDBDataSet*> datasets_;
-  std::string database_name_, folder_, remote_database_, session_name_;
-  int users_ = 0;    // that opened it through the session
-  int at_work_ = 0;  // handlers that run within work in it
-  bool keep_connection_ = true, temporary_ = false, handle_shared_ = false, connect_when_loaded_ = false;
+  TRemoteSettings remote_;
 };

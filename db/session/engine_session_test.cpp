@@ -173,9 +173,10 @@ TEST_F(TSessionTest, AFormOpensWhatItDescribes) {
                       "  TEngineSession Session SessionName=\"Mine\" LockProtocol=lpOptimistic Active=yes\n");
   auto* data = dynamic_cast<TEngineDatabase*>(form->FindComponent("Database"));
   auto* session = dynamic_cast<TEngineSession*>(form->FindComponent("Session"));
-  EXPECT_TRUE(dynamic_cast<TEngineTable*>(form->FindComponent("Horses"))->Active());
+  const auto* horses = dynamic_cast<TEngineTable*>(form->FindComponent("Horses"));
+  EXPECT_TRUE(horses->Active());
   EXPECT_TRUE(data->Connected());
-  EXPECT_EQ(data->DataSets().size(), 1u);
+  EXPECT_EQ(horses->Database(), data);
   EXPECT_TRUE(session->Active());
   EXPECT_EQ(session->Session().Settings.LockProtocol, lpOptimistic);
 }

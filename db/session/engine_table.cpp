@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "db/remote/any_database.h"
+#include "db/session/engine_session.h"
 #include "db/session/field_types.h"
 #include "db/values/text_helpers.h"
 #include "platform/core/published.h"
@@ -11,7 +12,7 @@
 // Opening, definitions, keys, ranges and master records. What concerns whole tables is in engine_table_maintenance.cpp.
 
 PUBLISHED(TEngineTable) {
-  PROPERTY(EngineVersion, "3.27");
+  PROPERTY(EngineVersion, EngineVersionText);
   PROPERTY(Exclusive, false);
   publisher.ReadOnly<static_cast<TFieldDefs& (TDataSet::*)()>(&TDataSet::FieldDefs)>("FieldDefs");
   OBJECT(IndexDefs);
@@ -109,7 +110,8 @@ std::unique_ptr<TDataCursor> TEngineTable::NewCursor(bool exclusive) {
   return cursor;
 }
 
-// While a form is designed no program runs that could make a table in memory: it lives for as long as it is open.
+// While a form is being designed, no program runs that could make a table in memory. So the table is made here, and
+// goes when it closes (DestroyHandle).
 TDataCursor* TEngineTable::CreateHandle() {
   auto cursor = NewCursor(exclusive_);
   if (Is(csDesigning) && InMemory()) {
@@ -134,7 +136,7 @@ void TEngineTable::DestroyHandle() {
   if (Is(csDesigning) && InMemory()) Quietly([&] { DeleteTable(); });
 }
 
-// A rollback may have taken indexes away, also the one by which Locate searches.
+// A rollback may have taken indexes away, also that of the lookup cursor.
 void TEngineTable::InternalRefresh() {
   inherited::InternalRefresh();
   DestroyLookupCursor();
@@ -168,15 +170,13 @@ void TEngineTable::UpdateIndexDefs() {
   FieldDefs().Update();
   WithCursor(dbfIndexList, [&](const TDataCursor& cursor) {
     index_defs_.Clear();
-    for (int i = cursor.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor.GetIndexCount(); ++i) {
-      const TIndexDesc& index = cursor.GetIndexDesc(i);
-      TIndexDef def{.Name = index.Name, .Fields = {}, .Options = IndexOptions(index, i)};
-      for (int place = 0; place < index.FieldCount; ++place)
-        for (const TFieldDef& field : FieldDefs())
-          if (field.FieldNo == index.FieldNumbers[static_cast<std::size_t>(place)])
-            def.Fields += (def.Fields.empty() ? "" : ";") + field.Name;
-      index_defs_.Add(std::move(def));
-    }
+    const auto name_of = [&](int number) {
+      for (const TFieldDef& field : FieldDefs())
+        if (field.FieldNo == number) return field.Name;
+      return std::string();
+    };
+    for (const TRestructureIndexDef& index : ReadIndexes(cursor, name_of))
+      index_defs_.Add({.Name = index.Name, .Fields = index.Fields, .Options = index.Options});
   });
 }
 
@@ -318,7 +318,7 @@ TDataCursor* TEngineTable::GetLookupCursor(std::string_view key_fields, bool cas
       lookup_cursor_ = std::move(cursor);
     } catch (const EEngineError& error) {
       if (error.ErrorCode != ENGINE_REMOTECOMMLOST) throw;
-      return nullptr;  // the link broke, and the server may have made one: this search does without
+      return nullptr;  // nobody knows whether the server has made the clone: this search looks at all records instead
     }
   }
   lookup_key_fields_ = key_fields;
@@ -331,7 +331,7 @@ void TEngineTable::DestroyLookupCursor() {
   lookup_key_fields_.clear();
 }
 
-// An index of texts finds them in the letter cases that it was made for, and no others.
+// An index on texts serves only searches that treat letter cases as the index does.
 const TIndexDef* TEngineTable::FindIndexForFields(std::string_view fields, bool case_insensitive) {
   index_defs_.Update();
   const auto serves = [&](const TIndexDef& def) {

@@ -25,18 +25,15 @@ class TEngineTable : public TEngineDBDataSet {
  public:
   explicit TEngineTable(TComponent* owner);
 
-  std::string EngineVersion() const { return "3.27"; }
-  void SetEngineVersion(const std::string&) {}
-
   // --- What it opens (engine_table.cpp) ------------------------------------------------------------------------------
-  // While it is closed. A path as TableName sets DatabaseName too.
+  // These can be set while the table is closed. A path as TableName sets DatabaseName, too.
   const std::string& TableName() const { return table_name_; }
   virtual void SetTableName(const std::string& name);
   bool Exclusive() const { return exclusive_; }
   void SetExclusive(bool value);
   bool ReadOnly() const { return read_only_ || (cursor_ && cursor_->IsReadOnly()); }  // or its files are
   void SetReadOnly(bool value);
-  bool GetExists();  // also while it is open
+  bool GetExists();
 
   TIndexDefs& IndexDefs() { return index_defs_; }
   bool StoreDefs() const { return store_defs_; }  // form descriptions keep FieldDefs and IndexDefs
@@ -54,11 +51,11 @@ class TEngineTable : public TEngineDBDataSet {
   // FindNearest goes to the next record then, or to the last one.
   bool FindKey(const TVariants& values);
   void FindNearest(const TVariants& values);
-  bool GotoKey();  // the same again, with the values given last
+  bool GotoKey();  // the same searches again, with the values given last
   void GotoNearest();
 
-  // Shows the records from one key to another, both included. Goes to the first one, unless that range is in force.
-  // Close forgets it; order and filter stay.
+  // Shows the records from one key to another, both included, and goes to the first one. Changes nothing when that
+  // range is in force already. Closing the table forgets the range; order and filter stay.
   void SetRange(const TVariants& start, const TVariants& end);
   void CancelRange();
 
@@ -78,16 +75,16 @@ class TEngineTable : public TEngineDBDataSet {
   void CreateTable(const TTableProperties& properties);
   void DeleteTable();
 
-  // Gives the table the structure of the two lists, and these properties. It keeps its fields or its indexes where
-  // nobody has loaded or changed that list since TableName was set, and both where both lists are empty.
-  // LastAutoIncValue -1: as it is. Whatever else than the values of fields that go would be lost is for OnDataLost to
-  // accept; without a handler it raises, and changes nothing. `delete_old_table` off: the old files stay as a backup
+  // Gives the table the structure of the two lists, and these properties. The fields, or the indexes, stay as they are
+  // when nobody has loaded or changed their list since TableName was set; both stay when both lists are empty.
+  // `last_auto_inc_value` -1: as it is. The values of deleted fields go. OnDataLost has to accept any other loss;
+  // without a handler a loss raises, and nothing is changed. `delete_old_table` off: the old files stay as a backup
   // (.DBK, .IBK, .BBK), readable for everybody even if the new ones are Encrypted.
   TRestructureFieldDefs& RestructureFieldDefs() { return restructure_field_defs_; }
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
 
-  // True: everything was right. False: there were faults, which are mended now. `new_file`: see TDataCursor::NewFile.
+  // True: the table was sound. False: it had faults, which are mended now. `new_file`: see TDataCursor::NewFile.
   bool RepairTable(bool rebuild_indexes = false, const std::string& new_file = {});
   void UpgradeTable();
 
@@ -133,7 +130,7 @@ class TEngineTable : public TEngineDBDataSet {
   bool GetCanModify() override { return inherited::GetCanModify() && !read_only_; }
   void DoOnNewRecord() override;
 
-  // Work with the open cursor, or with another one for as long as that takes.
+  // Does work with the table's cursor; while the table is closed, with one that is opened for it.
   void WithCursor(TDBFlag reason, const std::function<void(const TDataCursor&)>& work);
 
  private:
@@ -142,7 +139,7 @@ class TEngineTable : public TEngineDBDataSet {
 
   // A cursor of the table, not open yet. Needs the database.
   std::unique_ptr<TDataCursor> NewCursor(bool exclusive);
-  // Work on the closed table, with a cursor that will have it for itself.
+  // Does work on the closed table, with a cursor that is not open yet and will be exclusive.
   void WithClosedTable(const std::function<void(TDataCursor&)>& work);
 
   void SetIndex(const std::string& spec, bool is_fields);

@@ -37,7 +37,7 @@ void SetIndexes(TTableDesign& design, const TDefs& defs, const TToDesc& to_desc)
   design.AllowNoPrimaryKey = true;
 }
 
-// Without a handler nobody is there to accept a loss. Only the values of fields that go are meant to.
+// Stands in for a missing OnDataLost. Only the values of deleted fields may go, since that is what deleting them means.
 void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& context, bool&, bool&) {
   switch (cause) {
     case dlFieldDropped: return;
@@ -50,7 +50,6 @@ void RefuseLosses(TDataCursor& table, TDataLoss cause, const std::string& contex
 }  // namespace
 
 void TEngineTable::WithClosedTable(const std::function<void(TDataCursor&)>& work) {
-  const TBusy busy(this);
   CheckNotAtWork();
   CheckInactive();
   const TDatabaseUse use(*this, dbfTable);
@@ -135,7 +134,7 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
     cursor.SetReadOnly(false);
     cursor.CopyRestructureTable(design, delete_old_table);
   });
-  // Fields are numbered by their places now. What was read before is out of date.
+  // The table has numbered its fields by their places. Definitions that were read before are out of date.
   for (int i = 0; i < restructure_field_defs_.Count(); ++i) restructure_field_defs_[i].FieldNo = i + 1;
   restructure_index_defs_.SetLoaded(false);
   FieldDefs().SetUpdated(false);

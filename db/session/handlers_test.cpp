@@ -4,10 +4,12 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstring>
 #include <future>
 #include <thread>
 
 #include "db/remote/remote_session.h"
+#include "db/session/auto_table.h"
 #include "db/session/engine_query.h"
 #include "db/session/session_testing.h"
 #include "platform/core/clock.h"
@@ -398,6 +400,61 @@ TEST_P(TBrokenLinkTest, AMemoIsTheOldOrTheNewOne) {
 }
 
 // --- Others ----------------------------------------------------------------------------------------------------------
+
+// Whoever still uses a component of this kind after its end finds nothing usable in its memory.
+template <class T>
+class TPoisoned : public T {
+ public:
+  using T::T;
+  static void* operator new(std::size_t) {
+    alignas(std::max_align_t) static char memory[sizeof(TPoisoned)];
+    return memory;
+  }
+  static void operator delete(void* memory, std::size_t size) { std::memset(memory, 0x5A, size); }
+};
+
+TEST_F(TSessionTest, AHandlerMayFreeItsComponent) {
+  const auto free = [](TDataSet* sender) { sender->Free(); };
+  const auto make = [](auto* dataset) {
+    dataset->SetDatabaseName("Data");
+    return dataset;
+  };
+  const auto query = [&] {
+    auto* made = make(new TPoisoned<TEngineQuery>(nullptr));
+    made->SetSQL("SELECT * FROM Horses");
+    made->AfterClose = free;
+    made->Open();
+    return made;
+  };
+  query()->Disconnect();
+  query()->SetSQL("SELECT Name FROM Horses");
+  query()->SQL().SetText("SELECT Name FROM Horses");
+
+  auto* table = make(new TPoisoned<TmeEngineTable>(nullptr));
+  table->SetTableName("Horses");
+  table->AfterOpen = free;
+  table->OpenUp();
+
+  auto* session = new TPoisoned<TEngineSession>(nullptr);
+  session->SetSessionName("Starting");
+  session->OnStartup = [](TObject* sender) { dynamic_cast<TEngineSession*>(sender)->Free(); };
+  EXPECT_EQ(ErrorOf([&] { session->SetActive(true); }), "Cannot perform this operation on an inactive session.");
+
+  session = new TPoisoned<TEngineSession>(nullptr);
+  session->SetSessionName("Stopping");
+  const TOwned<TEngineTable> other(new TEngineTable(nullptr));
+  other->SetSessionName("Stopping");
+  other->SetDatabaseName(folder.Path);
+  other->SetTableName("Horses");
+  other->Open();
+  other->AfterClose = [&](TDataSet*) { session->Free(); };
+  session->SetActive(false);
+  EXPECT_EQ(Sessions().FindSession("Stopping"), nullptr);
+
+  query();
+  database->Free();  // closes it
+  EXPECT_EQ(GetDefaultSession().FindDatabase("Data"), nullptr);
+}
 
 // A server that takes a connection and says nothing.
 TEST_F(TSessionTest, OneSessionsWaitingHoldsUpNoOther) {

@@ -12,24 +12,25 @@ void CheckFieldSize(TFieldType type, int size) {
   if (size < least || size > most) DatabaseError("Invalid field size");
 }
 
-TIndexOptions IndexOptions(const TIndexDesc& index, int index_no) {
-  TIndexOptions options;
-  if (index_no == PrimaryIndex) options += {ixPrimary};
-  if (index.Descending) options += {ixDescending};
-  if (index.CaseInsensitive) options += {ixCaseInsensitive};
-  if (index.Unique) options += {ixUnique};
-  return options;
+std::vector<TRestructureIndexDef> ReadIndexes(const TDataCursor& table,
+                                              const std::function<std::string(int number)>& name_of) {
+  std::vector<TRestructureIndexDef> indexes;
+  for (int i = table.HasInternalPrimaryIndex() ? 1 : 0; i <= table.GetIndexCount(); ++i) {
+    const TIndexDesc& index = table.GetIndexDesc(i);
+    TRestructureIndexDef& def = indexes.emplace_back();
+    def.Name = index.Name;
+    def.Compression = index.Compression;
+    if (i == PrimaryIndex) def.Options += {ixPrimary};
+    if (index.Descending) def.Options += {ixDescending};
+    if (index.CaseInsensitive) def.Options += {ixCaseInsensitive};
+    if (index.Unique) def.Options += {ixUnique};
+    for (int place = 0; place < index.FieldCount; ++place) {
+      const std::string name = name_of(index.FieldNumbers[static_cast<std::size_t>(place)]);
+      if (!name.empty()) def.Fields += (def.Fields.empty() ? "" : ";") + name;
+    }
+  }
+  return indexes;
 }
-
-namespace {
-
-template <class TDefs>
-int PlaceOf(const TDefs& defs, std::string_view name) {
-  const auto found = std::find_if(defs.begin(), defs.end(), [&](const auto& def) { return SameText(def.Name, name); });
-  return found == defs.end() ? -1 : static_cast<int>(found - defs.begin());
-}
-
-}  // namespace
 
 // --- Fields ----------------------------------------------------------------------------------------------------------
 
@@ -71,47 +72,22 @@ TRestructureFieldDef& TRestructureFieldDefs::Find(std::string_view name) {
   return (*this)[index];
 }
 
-int TRestructureFieldDefs::IndexOf(std::string_view name) const { return PlaceOf(items_, name); }
-
 int TRestructureFieldDefs::NewFieldNo() const {
   int highest = highest_read_;
   for (const TRestructureFieldDef& def : items_) highest = std::max(highest, def.FieldNo);
   return highest + 1;
 }
 
-void TRestructureFieldDefs::Delete(int index) {
-  items_.at(static_cast<std::size_t>(index));
-  items_.erase(items_.begin() + index);
-  state_ = rsChanged;
-}
-
-void TRestructureFieldDefs::Clear() {
-  items_.clear();
-  state_ = rsChanged;
-}
-
 // --- Indexes ---------------------------------------------------------------------------------------------------------
 
 void TRestructureIndexDefs::Update() {
   if (Loaded()) return;
-  TRestructureFieldDefs& fields = table_.RestructureFieldDefs();
   table_.WithCursor(dbfIndexList, [&](const TDataCursor& cursor) {
-    std::vector<TRestructureIndexDef> read;
-    for (int i = cursor.HasInternalPrimaryIndex() ? 1 : 0; i <= cursor.GetIndexCount(); ++i) {
-      const TIndexDesc& index = cursor.GetIndexDesc(i);
-      TRestructureIndexDef& def = read.emplace_back();
-      def.Name = index.Name;
-      def.Options = IndexOptions(index, i);
-      def.Compression = index.Compression;
-      for (int place = 0; place < index.FieldCount; ++place) {
-        const int number = index.FieldNumbers[static_cast<std::size_t>(place)];
-        const auto has_number = [&](const TRestructureFieldDef& field) { return field.FieldNo == number; };
-        const auto field = std::find_if(fields.begin(), fields.end(), has_number);
-        if (field == fields.end()) DatabaseErrorFmt("Field '%s' not found", cursor.GetFieldDesc(number).Name);
-        def.Fields += (def.Fields.empty() ? "" : ";") + field->Name;
-      }
-    }
-    items_ = std::move(read);
+    items_ = ReadIndexes(cursor, [&](int number) {
+      for (const TRestructureFieldDef& field : table_.RestructureFieldDefs())
+        if (field.FieldNo == number) return field.Name;
+      DatabaseErrorFmt("Field '%s' not found", cursor.GetFieldDesc(number).Name);
+    });
   });
   state_ = rsLoaded;
 }
@@ -124,18 +100,5 @@ void TRestructureIndexDefs::Add(TRestructureIndexDef def) {
 
 void TRestructureIndexDefs::Assign(const TRestructureIndexDefs& source) {
   items_ = source.items_;
-  state_ = rsChanged;
-}
-
-int TRestructureIndexDefs::IndexOf(std::string_view name) const { return PlaceOf(items_, name); }
-
-void TRestructureIndexDefs::Delete(int index) {
-  items_.at(static_cast<std::size_t>(index));
-  items_.erase(items_.begin() + index);
-  state_ = rsChanged;
-}
-
-void TRestructureIndexDefs::Clear() {
-  items_.clear();
   state_ = rsChanged;
 }

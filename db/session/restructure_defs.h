@@ -1,12 +1,15 @@
 #pragma once
 
+#include <algorithm>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "db/values/index_desc.h"
+#include "platform/core/text.h"
 #include "platform/data/defs.h"
 
+class TDataCursor;
 class TEngineTable;
 
 // The structure that TEngineTable::AlterTable gives a table: load what it has, change it, alter the table. Indexes are
@@ -38,74 +41,74 @@ struct TRestructureIndexDef {
 // Raises "Invalid field size": texts and bytes have 1 to 250, ftBCD at most 32 decimals, other types 0.
 void CheckFieldSize(TFieldType type, int size);
 
-TIndexOptions IndexOptions(const TIndexDesc& index, int index_no);
+// The indexes that a table has, the primary one first. `name_of` gives the name of a field by its number; a field
+// without a name is left out.
+std::vector<TRestructureIndexDef> ReadIndexes(const TDataCursor& table,
+                                              const std::function<std::string(int number)>& name_of);
 
-enum TRestructureState { rsUntouched, rsLoaded, rsChanged };  // untouched: nothing in the list is about this table
-
-// Names are unique in any letter case when they are added. The order of the fields is that of the altered table.
-class TRestructureFieldDefs {
+// What the two lists have in common. Names are unique in any letter case when they are added.
+template <class TDef>
+class TRestructureDefs {
  public:
-  explicit TRestructureFieldDefs(TEngineTable& table) : table_(table) {}
-  TRestructureFieldDefs(const TRestructureFieldDefs&) = delete;
+  explicit TRestructureDefs(TEngineTable& table) : table_(table) {}
+  TRestructureDefs(const TRestructureDefs&) = delete;
+
+  bool Loaded() const { return state_ == rsLoaded; }  // the list is what the table has
+  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
+  bool IsUntouched() const { return state_ == rsUntouched; }  // nothing in the list is about this table
+  void Forget() { state_ = rsUntouched; }
+
+  int Count() const { return static_cast<int>(items_.size()); }
+  TDef& operator[](int index) {  // to be changed
+    state_ = rsChanged;
+    return items_.at(static_cast<std::size_t>(index));
+  }
+  const TDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
+  auto begin() const { return items_.begin(); }
+  auto end() const { return items_.end(); }
+  int IndexOf(std::string_view name) const {  // -1 when absent
+    const auto found = std::find_if(begin(), end(), [&](const TDef& def) { return SameText(def.Name, name); });
+    return found == end() ? -1 : static_cast<int>(found - begin());
+  }
+
+  void Delete(int index) {
+    items_.at(static_cast<std::size_t>(index));  // or raises
+    items_.erase(items_.begin() + index);
+    state_ = rsChanged;
+  }
+  void Clear() {
+    items_.clear();
+    state_ = rsChanged;
+  }
+
+ protected:
+  enum { rsUntouched, rsLoaded, rsChanged } state_ = rsUntouched;
+  TEngineTable& table_;
+  std::vector<TDef> items_;
+};
+
+// The order of the fields is that of the altered table.
+class TRestructureFieldDefs : public TRestructureDefs<TRestructureFieldDef> {
+ public:
+  using TRestructureDefs::TRestructureDefs;
 
   void Update();  // reads the table, unless the list is still what was read; changes are lost
-  bool Loaded() const { return state_ == rsLoaded; }
-  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
-  bool IsUntouched() const { return state_ == rsUntouched; }
-  void Forget() { state_ = rsUntouched; }
 
   // "Field name missing", "Duplicate field name '%s'", "Invalid field size".
   void Add(TRestructureFieldDef def);
   TRestructureFieldDef& Find(std::string_view name);  // raises "Field '%s' not found"
-  int IndexOf(std::string_view name) const;           // -1 when absent
   int NewFieldNo() const;                             // a number that no field has, here or in the table
-  void Delete(int index);
-  void Clear();
-
-  int Count() const { return static_cast<int>(items_.size()); }
-  TRestructureFieldDef& operator[](int index) {  // to be changed
-    state_ = rsChanged;
-    return items_.at(static_cast<std::size_t>(index));
-  }
-  const TRestructureFieldDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
-  auto begin() const { return items_.begin(); }
-  auto end() const { return items_.end(); }
 
  private:
-  TEngineTable& table_;
-  std::vector<TRestructureFieldDef> items_;
   int highest_read_ = 0;
-  TRestructureState state_ = rsUntouched;
 };
 
-class TRestructureIndexDefs {
+class TRestructureIndexDefs : public TRestructureDefs<TRestructureIndexDef> {
  public:
-  explicit TRestructureIndexDefs(TEngineTable& table) : table_(table) {}
-  TRestructureIndexDefs(const TRestructureIndexDefs&) = delete;
+  using TRestructureDefs::TRestructureDefs;
 
   void Update();  // after that of the fields, by whose names it says what the indexes consist of
-  bool Loaded() const { return state_ == rsLoaded; }
-  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
-  bool IsUntouched() const { return state_ == rsUntouched; }
-  void Forget() { state_ = rsUntouched; }
 
   void Add(TRestructureIndexDef def);  // "Duplicate index name '%s'"
   void Assign(const TRestructureIndexDefs& source);
-  int IndexOf(std::string_view name) const;
-  void Delete(int index);
-  void Clear();
-
-  int Count() const { return static_cast<int>(items_.size()); }
-  TRestructureIndexDef& operator[](int index) {
-    state_ = rsChanged;
-    return items_.at(static_cast<std::size_t>(index));
-  }
-  const TRestructureIndexDef& operator[](int index) const { return items_.at(static_cast<std::size_t>(index)); }
-  auto begin() const { return items_.begin(); }
-  auto end() const { return items_.end(); }
-
- private:
-  TEngineTable& table_;
-  std::vector<TRestructureIndexDef> items_;
-  TRestructureState state_ = rsUntouched;
 };

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "db/remote/loopback_testing.h"
-#include "db/session/engine_session.h"
+#include "db/session/engine_database.h"
 #include "db/session/engine_table.h"
 #include "db/storage/table_testing.h"
 #include "db/values/errors_testing.h"
