@@ -36,7 +36,7 @@ class TStableTest : public TSessionTest {
     return table;
   }
 
-  // What the message boxes say that the action opens, of which there must be so many.
+  // What the message boxes say that the action opens. There must be just so many of them.
   static std::string MessageOf(const std::function<void()>& action, int boxes = 1) {
     std::string message;
     for (int i = 0; i < boxes; ++i)

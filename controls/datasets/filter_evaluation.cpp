@@ -1,4 +1,4 @@
-// From the bytes of a condition to a test of records.
+// Turns the bytes of a condition into a test of records.
 #include "controls/datasets/filter_expression.h"
 #include "db/values/bytes.h"
 #include "platform/data/stored_value.h"
@@ -27,7 +27,7 @@ class TReader {
  public:
   TReader(const TwwFilterBuffer& buffer, const TDataSet& table) : buffer_(buffer), table_(table) {}
 
-  // `partner`: the field that gave a constant its type.
+  // `partner` is the left operand, when it is a field: a constant at its right has the type of that field.
   TStep Read(std::size_t offset, const TField* partner = nullptr) const {
     const std::size_t at = HeaderSize + offset;
     TStep step;

@@ -13,9 +13,9 @@
 //   Age > 30 AND Home Town = "Paris"
 //
 // A field stands on the left and a constant on the right, which is converted to the field's type. Names may have
-// blanks, digits and + - * / in them, so a text that anything follows needs its double quotes, as a date always does,
-// and arithmetic its parentheses: (Fee)*(2) > Limit. AND and OR bind alike and group from the left; * and / group from
-// the right. What follows a whole condition is ignored.
+// blanks, digits and + - * / in them. A text with something behind it therefore needs double quotes, and arithmetic
+// needs parentheses: (Fee)*(2) > Limit. A date always needs double quotes. AND and OR bind alike and group from the
+// left, * and / from the right. What follows a whole condition is ignored.
 //
 // A condition is kept as bytes, all numbers little-endian:
 //
@@ -59,6 +59,7 @@ int TypeCode(TFieldType type);
 // field that the table lacks is also told to the user.
 std::optional<TwwFilterBuffer> ParsewwFilter(std::string_view text, const TDataSet& table);
 
-// What tests the record that the table's fields read. A null is neither equal nor unequal to anything, except that it
-// is the empty text. Empty when the buffer names a field that is not in the table, or joins what does not fit together.
+// Makes a test of the record that the table's fields read. A null is neither equal nor unequal to anything; a null text
+// is the empty text. The function is empty when the buffer names a field that is not in the table, or joins operands
+// that do not fit together.
 std::function<bool()> CompileFilter(const TwwFilterBuffer& buffer, const TDataSet& table);

@@ -1,4 +1,4 @@
-// From the text of a condition to its bytes.
+// Turns the text of a condition into its bytes.
 #include "controls/datasets/filter_expression.h"
 #include "controls/services/string_routines.h"
 #include "db/values/bytes.h"
@@ -56,7 +56,7 @@ int OperatorOf(std::string_view token) {
   return 0;
 }
 
-// Every rule answers null when the text does not fit it.
+// One function for each rule of the language. It answers null when the text does not fit the rule.
 class TParser {
  public:
   TParser(std::string_view text, const TDataSet& table) : rest_(text), table_(table) {}
@@ -93,7 +93,7 @@ class TParser {
     return tree;
   }
 
-  // The operator that comes next, with its right operand.
+  // Takes the operator that comes next and its right operand, and joins both to the left one.
   TTree Join(TTree left, TTree (TParser::*rule)()) {
     const int code = OperatorOf(Take());
     TTree right = code ? (this->*rule)() : nullptr;
@@ -160,7 +160,7 @@ class TParser {
   bool after_operand_ = false;
 };
 
-// Raises EConvertError.
+// The constant as it is stored in such a field. Raises EConvertError for a text that is no such value.
 std::string ConstantBytes(const TNode& node) {
   const std::string text = node.Text.starts_with('"') ? node.Text.substr(1, node.Text.size() - 2) : node.Text;
   TVariant value;
@@ -182,7 +182,7 @@ std::string ConstantBytes(const TNode& node) {
   return bytes;
 }
 
-// Children before their parent, from the last slot down.
+// Writes children before their parent, from the last slot down, so that the root comes first in the end.
 class TWriter {
  public:
   explicit TWriter(int nodes) : nodes_(nodes), slot_(nodes), buffer_(HeaderSize + std::size_t{NodeSize} * nodes) {}

@@ -5,12 +5,12 @@
 #include "controls/services/filter_options.h"
 #include "platform/ui/application.h"
 
-// What the user has of a long run of a dataset's OnFilter: the hourglass, and a look at the keyboard now and then.
+// Shows the hourglass while a dataset's OnFilter takes long, and looks for an Escape now and then.
 class TwwFilterProgress {
  public:
   explicit TwwFilterProgress(TDataSet& dataset) : dataset_(dataset) {}
 
-  // After each record. True: the user has pressed Escape, and ofoEnabled is off.
+  // To be called after each record. True: the user has pressed Escape, and ofoEnabled is off.
   bool RecordTested(bool accepted, TwwOnFilterOptions options);
 
   void RestoreFilterCursor() { hourglass_.reset(); }

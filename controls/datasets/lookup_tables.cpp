@@ -8,15 +8,15 @@
 namespace {
 
 // `texts` are those of the dataset's own fields among the links.
-bool FindByTexts(TwwTable& table, const std::vector<std::string>& links, const std::vector<std::string>& texts) {
-  if (table.IndexFields().empty()) return table.SearchFieldValue(texts[0], links[1], mtExactMatch, false);
-  return AreLinkPairs(links) && table.FindKeyValues(texts);
+bool FindByTexts(TwwTable& table, const TwwLookupLinks& links, const std::vector<std::string>& texts) {
+  if (table.IndexFields().empty()) return table.SearchFieldValue(texts[0], links.Keys[0], mtExactMatch, false);
+  return links.ArePairs() && table.FindKeyValues(texts);
 }
 
 // Hides the calculated field when it cannot have a value.
 bool CheckLinks(TDataSet& dataset, const TwwLookupLine& line) {
-  for (std::size_t i = 0; i < line.Links.size(); i += 2) {
-    if (dataset.FindField(line.Links[i])) continue;
+  for (const std::string& name : line.Links.Fields) {
+    if (dataset.FindField(name)) continue;
     if (TField* field = dataset.FindField(line.Field)) field->SetVisible(false);
     return false;
   }
@@ -25,27 +25,26 @@ bool CheckLinks(TDataSet& dataset, const TwwLookupLine& line) {
 
 }  // namespace
 
-bool FindLookupRecordByLinks(TwwTable& table, const TDataSet& dataset, const std::vector<std::string>& links) {
+bool FindLookupRecordByLinks(TwwTable& table, const TDataSet& dataset, const TwwLookupLinks& links) {
+  if (links.Keys.empty()) return false;
   std::vector<std::string> texts;
-  for (std::size_t i = 0; i + 1 < links.size(); i += 2) texts.push_back(dataset.FieldByName(links[i]).AsString());
-  return !texts.empty() && FindByTexts(table, links, texts);
+  for (const std::string& name : links.Fields) texts.push_back(dataset.FieldByName(name).AsString());
+  return FindByTexts(table, links, texts);
 }
 
-bool FindLookupRecordByParams(TDataSet& table, const std::vector<std::string>& links, const TwwParamGetter& getter) {
-  if (!AreLinkPairs(links)) return false;
-  std::string keys;
+bool FindLookupRecordByParams(TDataSet& table, const TwwLookupLinks& links, const TwwParamGetter& getter) {
+  if (!links.ArePairs()) return false;
   std::vector<std::string> texts;
   TVariants values;
-  for (std::size_t i = 0; i < links.size(); i += 2) {
-    values.push_back(InvokeParamGetter(getter, links[i]).Value());
+  for (const std::string& name : links.Fields) {
+    values.push_back(InvokeParamGetter(getter, name).Value());
     texts.push_back(values.back().AsString());
-    keys += (i == 0 ? "" : ";") + links[i + 1];
   }
   auto* ours = dynamic_cast<TwwTable*>(&table);
   const std::vector<std::string> order = ours ? ours->IndexFields() : std::vector<std::string>();
   // The table of a lookup field stands in whatever order its form gave it.
-  if (ours && (order.empty() || SameText(order[0], links[1]))) return FindByTexts(*ours, links, texts);
-  return table.Locate(keys, values);
+  if (ours && (order.empty() || SameText(order[0], links.Keys[0]))) return FindByTexts(*ours, links, texts);
+  return table.Locate(links.KeyNames(), values);
 }
 
 bool FindLookupRecord(TDataSet& dataset, TwwTable& table, const std::string& field_name, std::string& link_field) {
@@ -58,8 +57,8 @@ bool FindLookupRecord(TDataSet& dataset, TwwTable& table, const std::string& fie
       else
         table.SelectIndexForLookup(line.IndexFields);
     }
-    if (line.Links.empty() || !CheckLinks(dataset, line)) return false;
-    link_field = line.Links[0];
+    if (line.Links.Fields.empty() || !CheckLinks(dataset, line)) return false;
+    link_field = line.Links.Fields[0];
     return FindLookupRecordByLinks(table, dataset, line.Links);
   }
   return false;
@@ -76,7 +75,9 @@ TwwTable* TwwLookupTables::OpenTable(const TwwLookupLine& line) {
   try {
     for (const TEntry& entry : tables_) {
       auto* table = static_cast<TwwTable*>(entry.Table.Get());
-      if (!table || !line.Names(*table) || !std::ranges::equal(entry.Links, line.Links, SameText)) continue;
+      const bool same = std::ranges::equal(entry.Links.Fields, line.Links.Fields, SameText) &&
+                        std::ranges::equal(entry.Links.Keys, line.Links.Keys, SameText);
+      if (!table || !line.Names(*table) || !same) continue;
       table->Open();
       return table;
     }
@@ -95,15 +96,15 @@ TwwTable* TwwLookupTables::OpenTable(const TwwLookupLine& line) {
 }
 
 void TwwLookupTables::CalcLookupFields() {
-  std::map<const TwwTable*, bool> found;  // one search serves all fields from the same record
+  std::map<const TwwTable*, bool> found;  // one search serves all fields that come from the same record
   for (const TwwLookupLine& line : GetLookupLines(dataset_)) {
     TwwTable* table = OpenTable(line);
     if (!table) continue;
     if (!CheckLinks(dataset_, line)) return;
     if (!found.contains(table)) found[table] = FindLookupRecordByLinks(*table, dataset_, line.Links);
     TField& field = dataset_.FieldByName(line.Field);
-    if (dynamic_cast<TBlobField*>(&field)) continue;  // it has no room; see FindLookupFieldValue
-    const TField* result = found[table] ? &table->FieldByName(line.ResultField) : nullptr;
+    if (dynamic_cast<TBlobField*>(&field)) continue;  // which has no room in the record: see FindLookupFieldValue
+    const TField* result = found[table] ? &table->FieldByName(line.Links.ResultField) : nullptr;
     field.SetText(!result ? "" : dynamic_cast<const TBlobField*>(result) ? result->AsString() : result->Text());
   }
 }
@@ -112,13 +113,9 @@ TField* TwwLookupTables::FindLookupResultField(const TField& field, const TwwPar
   if (finding_) return nullptr;  // a link from a field that is looked up itself
   const TMeanwhile finding(finding_, true);
   const TwwLookupLinks links = GetLookupLinksForField(field);
-  std::vector<std::string> pairs;
-  for (std::size_t i = 0; i < std::min(links.Fields.size(), links.Keys.size()); ++i)
-    pairs.insert(pairs.end(), {links.Fields[i], links.Keys[i]});
-
   TDataSet* table = field.Lookup() ? field.LookupDataSet() : nullptr;
   for (const TwwLookupLine& line : GetLookupLines(dataset_))
     if (!table && SameText(line.Field, field.FieldName())) table = OpenTable(line);
-  const bool found = table && table->Active() && FindLookupRecordByParams(*table, pairs, getter);
+  const bool found = table && table->Active() && FindLookupRecordByParams(*table, links, getter);
   return found ? &table->FieldByName(links.ResultField) : nullptr;
 }

@@ -9,8 +9,8 @@
 class TEngineDBDataSet;
 class TwwTable;
 
-// The tables from which a dataset fills the calculated fields of its LookupFields (lookup_fields.h). They are opened
-// read-only for the first record that needs them, one for each table and line of links, and the dataset owns them.
+// The tables from which a dataset fills the calculated fields of its LookupFields (lookup_fields.h). The dataset owns
+// them. Each is opened read-only for the first record that needs it; fields with the same table and links share one.
 class TwwLookupTables {
  public:
   explicit TwwLookupTables(TEngineDBDataSet& dataset) : dataset_(dataset) {}
@@ -22,14 +22,14 @@ class TwwLookupTables {
   // a field that the dataset lacks hides the calculated field and ends the work.
   void CalcLookupFields();
 
-  // For a record that is not the active one: the field of the other table that has the value of this calculated or
-  // lookup field. That table moves to it. Null: there is no such record.
+  // Looks up a calculated or lookup field for a record that is not the active one. Moves the other table to the record
+  // with the value, and answers the field that has it there. Null: there is no such record.
   TField* FindLookupResultField(const TField& field, const TwwParamGetter& getter);
 
  private:
   struct TEntry {
     TRef<TComponent> Table;
-    std::vector<std::string> Links;
+    TwwLookupLinks Links;
   };
   TwwTable* OpenTable(const TwwLookupLine& line);
 
@@ -38,10 +38,11 @@ class TwwLookupTables {
   bool finding_ = false;
 };
 
-// `links` are pairs of a field of the dataset and one of the lookup table. These move that table to the record for the
-// dataset's active one, or for the values that the getter has. A TwwTable with an index is searched by that.
-bool FindLookupRecordByLinks(TwwTable& table, const TDataSet& dataset, const std::vector<std::string>& links);
-bool FindLookupRecordByParams(TDataSet& table, const std::vector<std::string>& links, const TwwParamGetter& getter);
+// These two move the lookup table to the record that belongs to the dataset's active one, or to the values that the
+// getter has. A TwwTable with an index is searched by that index.
+bool FindLookupRecordByLinks(TwwTable& table, const TDataSet& dataset, const TwwLookupLinks& links);
+bool FindLookupRecordByParams(TDataSet& table, const TwwLookupLinks& links, const TwwParamGetter& getter);
 
-// The same by the lines of a calculated field, and in the order that they name. `link_field`: the first of the links.
+// Orders the lookup table as the lines of a calculated field say, and moves it to the record for the dataset's active
+// one. `link_field` becomes the first of the dataset's fields that lead there.
 bool FindLookupRecord(TDataSet& dataset, TwwTable& table, const std::string& field_name, std::string& link_field);

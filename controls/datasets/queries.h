@@ -3,7 +3,7 @@
 #include "controls/datasets/suite_dataset.h"
 #include "db/session/engine_query.h"
 
-// Queries that data controls can do more with; suite_dataset.h says what.
+// Queries with the additions of suite_dataset.h.
 
 class TwwQuery : public TwwDataSet<TEngineQuery, TwwQuery> {
   using TParent = TwwDataSet<TEngineQuery, TwwQuery>;
@@ -47,7 +47,7 @@ class TwwQBE : public TwwDataSet<TEngineDBDataSet, TwwQBE> {
   // Where the answer is to be kept: a table's path, or ":Database:Table". Empty: nowhere.
   const std::string& AnswerTable() const { return answer_table_; }
   void SetAnswerTable(const std::string& name) { answer_table_ = name; }
-  std::optional<std::string> GetAnswerPath() const;          // nothing: the database has no folder
+  std::optional<std::string> GetAnswerPath() const;          // nothing when that database has no folder
   std::string GetAliasPath(const std::string& alias) const;  // the folder of the session's database of that name
 
   // Stored only.

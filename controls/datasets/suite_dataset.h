@@ -3,11 +3,12 @@
 #include "controls/datasets/filter_progress.h"
 #include "controls/datasets/lookup_tables.h"
 #include "controls/services/picture_input.h"
+#include "controls/services/properties_by_name.h"
 #include "db/session/engine_db_dataset.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/strings.h"
 
-// The value of a field in the record that the dataset's fields read, with those that are looked up.
+// The value of a field in the record that the dataset's fields read now. Calculated and lookup fields are looked up.
 TParam ReadFilterField(const TField& field, TwwLookupTables& tables);
 
 // What TwwTable, TwwQuery, TwwStoredProc and TwwQBE add to the engine's datasets: the lines in which data controls
@@ -18,7 +19,8 @@ TParam ReadFilterField(const TField& field, TwwLookupTables& tables);
 //     accept = query->GetFilterFieldParam("Fee").Value().AsFloat() > 10;
 //   });
 //
-// Records are asked about once, and again when they change: after the handler has changed its mind, call Refresh.
+// OnFilter is called once for each record, and again when the record changes. When the handler would answer something
+// else than before, call Refresh.
 template <class Base, class Sender>
 class TwwDataSet : public Base {
  public:
@@ -33,9 +35,9 @@ class TwwDataSet : public Base {
 
   bool ValidateWithMask() const { return validate_with_mask_; }
   void SetValidateWithMask(bool value) { validate_with_mask_ = value; }
-  TEvent<TDataSet*, TField*> OnInvalidValue;  // a field does not fit its mask; the post fails after it
+  TwwInvalidValueEvent OnInvalidValue;  // a field does not fit its mask, and the post is about to fail
 
-  // It holds whatever Filtered says. What it raises is reported, and the record stays.
+  // The filter works whether Filtered is set or not. An exception of the handler is reported, and the record stays.
   const TFilterEvent& OnFilter() const { return on_filter_; }
   void SetOnFilter(TFilterEvent event) {
     on_filter_ = std::move(event);
@@ -49,10 +51,11 @@ class TwwDataSet : public Base {
     filter_options_ = options;
     if (ends && on_filter_) ShowAgain();
   }
-  TDataSetNotifyEvent OnFilterEscape;  // the user has ended the filter (ofoCancelOnEscape), and all records show
+  TDataSetNotifyEvent OnFilterEscape;  // the user has ended the filter with Escape (ofoCancelOnEscape)
 
-  // Within OnFilter: a field of the record in question. Calculated fields have a value only when they are looked up,
-  // memos are cut below GlobalIntl().FilterMemoSize(). Good until the next call. Raises when there is no such field.
+  // For OnFilter: the value of a field in the record in question, good until the next call. A calculated field has a
+  // value only when it is looked up; a memo is cut to fewer bytes than GlobalIntl().FilterMemoSize(). Raises when there
+  // is no such field.
   const TParam& GetFilterFieldParam(const std::string& field_name) {
     return filter_param_ = ReadFilterField(this->FieldByName(field_name), lookup_tables_);
   }
@@ -87,8 +90,8 @@ class TwwDataSet : public Base {
     if (this->Active()) this->Resync({});
   }
 
-  // A descendant's own test, which comes before OnFilter. One filter of the cursor serves both, since a server does not
-  // say for which of several it asks.
+  // Sets a descendant's own test, which comes before OnFilter. The cursor has one filter for both, since a database
+  // server does not say for which of several it asks.
   void SetCondition(std::function<bool()> condition) { condition_ = std::move(condition); }
   void InstallRecordFilterCallback() {
     std::function<bool()> test;

@@ -58,7 +58,7 @@ TDataCursor* TwwTable::RunQueryText() {
   if (!result_) {
     result_ = new TEngineQuery(this);
     result_->SetParamCheck(false);
-    result_->BeforeClose = [this](TDataSet*) {  // a database that closes may come to it first
+    result_->BeforeClose = [this](TDataSet*) {  // a database that closes may close the query before this table
       const TMeanwhile closes(result_closes_, true);
       Close();
     };
@@ -90,6 +90,8 @@ TDataCursor* TwwTable::GetLookupCursor(std::string_view key_fields, bool case_in
 
 // --- wwFilter --------------------------------------------------------------------------------------------------------
 
+// Each line has its brackets, also the first one. Without them a text at its end would take the AND for a part of
+// itself: `Name = Star AND`.
 std::string TwwTable::CombinedwwFilterText() const {
   std::string text;
   for (int i = 0; i < filter_lines_.Count(); ++i) {

@@ -15,7 +15,7 @@ constexpr const char* NoIndex = "?";
 
 bool HoldsText(const TField& field) { return field.DataType() == ftString || field.DataType() == ftFixedChar; }
 
-// Nothing when the field cannot hold it.
+// The text as a value of the field, in the form that is stored. Nothing when the field cannot hold it.
 std::optional<TVariant> KeyValue(const TField& field, const std::string& text) {
   if (HoldsText(field)) return text;
   if (text.empty()) return TVariant();
@@ -40,8 +40,8 @@ std::optional<TVariant> KeyValue(const TField& field, const std::string& text) {
   return LoadValue(type, field.Size(), stored.data());
 }
 
-// Texts begin alike when their table's language says so: an E with an accent may stand first for "e" where accents do
-// not count.
+// The value found is the one searched for, or begins with the text. The table's language says which texts begin alike:
+// where accents do not count, "e" may find an E with an accent first.
 bool Matches(const TDataCursor& table, const TField& field, const std::string& text, const TVariant& value) {
   if (IsNumericFieldType(field.DataType()) || IsFloatField(field)) return field.Value() == value;
   if (text.empty()) return false;
@@ -50,7 +50,7 @@ bool Matches(const TDataCursor& table, const TField& field, const std::string& t
                               text) == 0;
 }
 
-// Behind a text that ends in a blank, which a key would drop.
+// The lowest key that begins so. A key drops a blank at its end, so the lowest character follows the blank.
 TVariants LowestKey(TVariants key) {
   if (const std::string text = key.back().AsString(); text.ends_with(' ')) key.back() = text + '\1';
   return key;
@@ -168,7 +168,7 @@ bool TwwTable::SearchIndex(const std::string& text, int key_field_no) {
 }
 
 void TwwTable::GoNear(const TVariants& key, const TField& field) {
-  if (!GlobalIntl().UseLocateMethodForSearch())  // backwards, "Star" comes before "St"
+  if (!GlobalIntl().UseLocateMethodForSearch())  // in a descending index "Star" comes before "St"
     return FindNearest(HoldsText(field) && RunsBackwards() ? HighestKey(key, field) : LowestKey(key));
   if (key.back().AsString().empty()) return First();
   if (std::any_of(key.begin(), key.end(), [](const TVariant& value) { return value.IsNull(); })) return;
@@ -191,7 +191,7 @@ void TwwTable::Narrow(const TVariants& key, const TField& field) {
 
 bool TwwTable::RunsBackwards() const { return Handle()->GetIndexDesc(Handle()->GetIndexNo()).Descending; }
 
-// Of all keys whose last value, a text of that field, begins as this one's does.
+// The highest of all keys whose last value, a text of that field, begins as this one's does.
 TVariants TwwTable::HighestKey(TVariants key, const TField& field) {
   std::string text = key.back().AsString();
   text.resize(std::max(text.size(), static_cast<std::size_t>(field.Size())), UpperChar());
@@ -199,7 +199,7 @@ TVariants TwwTable::HighestKey(TVariants key, const TField& field) {
   return key;
 }
 
-// Code 255 is a letter: in a language's order it stands beside "y", and its capital is far below it.
+// The last character in the table's order. Code 255 itself is a letter: a language has it beside "y".
 char TwwTable::UpperChar() {
   char last = static_cast<char>(upper_char_);
   if (upper_char_ != 255) return last;

@@ -62,6 +62,7 @@ TEST_F(Datasets, ConditionsChooseRecords) {
       {"Number = 1 OR Number = 2 AND Name = \"Clover\"", {2}},
       {"Number = 1 OR (Number = 2 AND Name = \"Clover\")", {1, 2}},
       {"Number < 4 \n\nFee > 0 OR Number = 5", {2, 3}},
+      {"Name = Clover\nNumber = 2", {2}},
       {"Fee <= -1.5 OR Fee = 3.5", {1, 3}},
       {"Fee <> 1", {1, 3, 4}},
       {"Born < \"" + DateToStr(EncodeDate(2002, 6, 1)) + "\"", {1, 2}},
@@ -245,6 +246,26 @@ TEST_F(Datasets, CalculatedFieldsComeFromOtherTables) {
   rides.Refresh();
   database->Close();
   EXPECT_FALSE(rides.Active());
+}
+
+TEST_F(Datasets, OnFilterSeesLookupFields) {
+  TwwTable &rides = Rides(), &horses = Horses("ByName");
+  TField& name = *NewField(ftString, owner.get());
+  name.SetFieldName("Found");
+  name.SetSize(30);
+  name.SetFieldKind(fkLookup);
+  name.SetKeyFields("Horse");
+  name.SetLookupDataSet(&horses);
+  name.SetLookupKeyFields("Number");
+  name.SetLookupResultField("Name");
+  name.SetDataSet(&rides);
+  rides.SetOnFilter([](TwwTable* self, bool& accept) { accept = self->GetFilterFieldParam("Found").Text() == "Star"; });
+  rides.Open();
+  EXPECT_THAT(Numbers(rides), ElementsAre(2, 5));
+  EXPECT_EQ(FindLookupFieldValue(name).AsString(), "Star");
+  horses.Edit();
+  EXPECT_TRUE(FindLookupFieldValue(name).IsNull()) << "nobody's edit ends";
+  EXPECT_EQ(horses.State(), dsEdit);
 }
 
 TEST_F(Datasets, SearchesByIndex) {

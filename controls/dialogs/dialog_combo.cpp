@@ -28,7 +28,7 @@ PUBLISHED(TwwDBLookupComboDlg) {
 
 TwwDBLookupComboDlg::TwwDBLookupComboDlg(TComponent* owner) : TwwDBCustomLookupCombo(owner) {
   SetButtonStyle(cbsEllipsis);
-  Button().ClicksOnPress = false;  // the release would go to the dialog
+  Button().ClicksOnPress = false;  // else the dialog would get the release of the mouse
   List().IgnoreDataChanges = true;
 }
 

@@ -3,8 +3,8 @@
 #include "controls/dialogs/lookup_dialog.h"
 #include "controls/edit/lookup_combo.h"
 
-// A lookup combo (lookup_combo.h) that opens a dialog in place of its list. With AutoDropDown, typing opens it and is
-// the beginning of its search. OK takes the record as closing the list would.
+// A lookup combo (lookup_combo.h) that opens a dialog in place of its list. With AutoDropDown, typing opens the dialog,
+// which searches for what was typed. OK takes the record as closing the list would.
 //
 // OnCloseUp says whether the dialog ended with OK; for a calculated or lookup field, whether its keys changed.
 class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo {
@@ -12,7 +12,7 @@ class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo {
  public:
   explicit TwwDBLookupComboDlg(TComponent* owner);
 
-  // Of the dialog: see TwwLookupDlgSettings.
+  // Settings of the dialog: see TwwLookupDlgSettings.
   const std::string& Caption() const { return dialog_.Caption; }
   void SetCaption(const std::string& caption) { dialog_.Caption = caption; }
   TwwDBLookupDlgOptions Options() const { return dialog_.Options; }
@@ -32,7 +32,8 @@ class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo {
   const std::string& UserButton2Caption() const { return dialog_.UserButton2Caption; }
   void SetUserButton2Caption(const std::string& caption) { dialog_.UserButton2Caption = caption; }
 
-  // Lines for its grid (field_settings.h), and whether its search field takes the mask of the field searched.
+  // Lines for the dialog's grid (field_settings.h). With PictureMaskFromField the mask of the field that is searched
+  // holds for what is typed, too.
   TStrings& ControlType() { return control_type_; }
   TStrings& PictureMasks() { return picture_masks_; }
   bool PictureMaskFromDataset() const { return mask_from_dataset_; }

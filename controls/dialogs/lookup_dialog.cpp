@@ -72,11 +72,12 @@ void TwwLookupDlg::SetUpGrid(const TComponent& control, const TStrings& selected
   CopyLines(GetControlTypeProperty(&control), Grid->ControlType());
   CopyLines(GetPictureMasksProperty(&control), Grid->PictureMasks());
   Grid->SetUseTFields(settings_.UseTFields);
-  if (selected.Count() == 0)
+  if (selected.Count() == 0) {
     FieldsToSelected(*Table(), Grid->Selected());
-  else if (settings_.UseTFields)
-    ApplySelectedToFields(*Table(), selected);
-  if (selected.Count() > 0) Grid->Selected().Assign(selected);
+  } else {
+    if (settings_.UseTFields) ApplySelectedToFields(*Table(), selected);
+    Grid->Selected().Assign(selected);
+  }
   Grid->SetDataSource(DataSource);
   if (settings_.Options.Has(opFixFirstColumn) && Grid->Selected().Count() > 1) Grid->SetFixedCols(1);
 }
@@ -113,7 +114,7 @@ void TwwLookupDlg::ChooseSearchField() {
   SearchEdit->SetPictureMaskAutoFill(mask.AutoFill);
 }
 
-// What is left out gives its room to the grid and the search field.
+// Gives the room of controls that do not show to the grid and the search field.
 void TwwLookupDlg::Arrange() {
   bool buttons = false;
   for (TButton* button : {OKBtn, CancelBtn, UserButton1, UserButton2}) {
@@ -159,7 +160,7 @@ void TwwLookupDlg::FormShow(TObject*) {
   SearchEdit->SetText(settings_.SearchText);
   const int end = static_cast<int>(settings_.SearchText.size());
   SearchEdit->SetSelection(end, end);
-  SearchEdit->FlushSearch();  // so that it is not searched for again, over what the user chooses next
+  SearchEdit->FlushSearch();  // a search that came later would take the user away from what she chooses next
 }
 
 void TwwLookupDlg::FormKeyDown(TObject*, int& key, TShiftState shift) {

@@ -9,7 +9,7 @@
 class TwwLookupDlg;
 
 enum TwwDBLookupDlgOption {
-  opShowOKCancel,   // without them Enter, a double click and Escape still end it
+  opShowOKCancel,   // the two buttons; Enter, a double click and Escape end the dialog without them, too
   opShowSearchBy,   // the choice of an order, for a table that has indexes and no master
   opGroupControls,  // stored only: the search controls always stand together
   opFixFirstColumn,
@@ -32,17 +32,18 @@ struct TwwLookupDlgSettings {
   std::string Caption = "Lookup";
   int MaxWidth = 0, MaxHeight = 209;  // 0: as the screen allows
   TCharCase CharCase = ecNormal;
-  std::string UserButton1Caption, UserButton2Caption;  // a button without one does not show
+  std::string UserButton1Caption, UserButton2Caption;  // a button without a caption does not show
   TwwUserButtonEvent OnUserButton1Click, OnUserButton2Click;
   TwwOnInitDialogEvent OnInitDialog, OnCloseDialog;
   TNotifyEvent OnSortChange;
-  std::string SearchText;  // searched for at once
+  std::string SearchText;  // the dialog searches for it as soon as it shows
   bool UseTFields = true, PictureMaskFromField = false;
 };
 
-// Lets the user choose a record of an open table. True: the table stands at it. The columns are those of `selected`
-// (grid_column.h), without any the table's visible fields; control types and picture masks are those that `control`
-// publishes. What is typed is searched for in the field of the table's order, if that is a column, else in the first.
+// Lets the user choose a record of an open table. True: the table stands at that record. The columns are those of
+// `selected` (grid_column.h); when it is empty, the table's visible fields. Control types and picture masks are those
+// that `control` publishes. What is typed is searched for in the field by which the table is ordered, when that field
+// is a column, else in the first column.
 bool ExecuteLookupDlg(TComponent& control, const TStrings& selected, TDataSet& table,
                       const TwwLookupDlgSettings& settings);
 
@@ -65,7 +66,7 @@ class TwwLookupDlg : public TForm {
   void SetUpSearch();
   void ChooseSearchField();
   void Arrange();
-  TDataSet* Table() const;  // null once it is closed
+  TDataSet* Table() const;  // null once the table is closed
 
   void FormShow(TObject*);
   void FormKeyDown(TObject*, int& key, TShiftState shift);

@@ -11,7 +11,7 @@ PUBLISHED(TEngineLoginDialog) { COMPONENTS(UserName, Password, OKButton, CancelB
 
 namespace {
 
-// Both are null before, from the program's first moment.
+// Runs before main. Until then nobody is asked, for both functions are null.
 [[maybe_unused]] const bool Ready = [] {
   ShowPasswordDialog = TEnginePasswordDialog::Execute;
   ShowLoginDialog = TEngineLoginDialog::Execute;

@@ -5,10 +5,10 @@
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
 
-// What sessions ask people (see ShowPasswordDialog and ShowLoginDialog in engine_session.h). A program that has this
-// file in it asks with these windows; there is nothing to call.
+// The windows with which sessions ask for passwords (ShowPasswordDialog and ShowLoginDialog in engine_session.h). They
+// announce themselves when the program starts: there is nothing to call.
 
-// The passwords of scrambled tables. They are added while the window is open, and stay when it is cancelled.
+// Asks for the passwords of scrambled tables. Those that were added with Add stay when the window is cancelled.
 class TEnginePasswordDialog : public TForm {
   CLASS_OF(TEnginePasswordDialog, TForm)
  public:
@@ -31,7 +31,7 @@ class TEnginePasswordDialog : public TForm {
   bool added_ = false;
 };
 
-// Who one is to a database server.
+// Asks for the name and password with which one logs in to a database server.
 class TEngineLoginDialog : public TForm {
   CLASS_OF(TEngineLoginDialog, TForm)
  public:

@@ -157,9 +157,7 @@ void TwwDBCustomLookupCombo::DataChange() {
   if (!field) return ShowRecord({});
   if (const TwwLookupLinks links = GetLookupLinksForField(*field); !links.Keys.empty()) {
     list_.ResultField = links.ResultField;
-    std::string names = links.Keys[0];
-    for (std::size_t i = 1; i < links.Keys.size(); ++i) names += ';' + links.Keys[i];
-    list_.SetLookupField(names);
+    list_.SetLookupField(links.KeyNames());
   }
   TwwLookupRecord::TKeys keys;
   const std::vector<TField*> stored = StoredFields();

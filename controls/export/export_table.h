@@ -25,8 +25,8 @@ struct TwwExportLook {
   TAlignment Alignment;
 };
 
-// What one export reads of its grid. Handlers run between any two calls and may change anything, so the columns are
-// copies, and all that needs the grid or a field first sees that they are still there: see Check.
+// What one export reads of its grid. Handlers run between any two calls and may change anything. The columns are
+// therefore copies, and whatever needs the grid or a field calls Check first.
 class TwwExportTable {
  public:
   // Asks OnExportField for each column. The grid's link must be active, and the grid be kept by a TBusy.
@@ -36,8 +36,8 @@ class TwwExportTable {
   bool Has(TwwExportSaveOption option) const { return options_.Has(option); }
 
   const std::vector<TwwExportColumn>& Columns() const { return exported_; }
-  const std::vector<TwwExportColumn>& AllColumns() const { return all_; }  // the refused ones too
-  int NumberColumns() const { return Has(esoShowRecordNo); }               // before them
+  const std::vector<TwwExportColumn>& AllColumns() const { return all_; }  // also those that OnExportField refused
+  int NumberColumns() const { return Has(esoShowRecordNo); }               // 1 when the records are numbered, else 0
   int ColumnCount() const { return static_cast<int>(all_.size()) + NumberColumns(); }
 
   // Raises EAbort when the grid has ended, EInvalidOperation when it no longer shows the open dataset.
@@ -45,14 +45,15 @@ class TwwExportTable {
   TwwDBGrid& Grid() const;
   TDataSet& DataSet() const;
 
-  // These also raise when the grid has lost the column. Hold neither answer across another call.
-  int PlaceOf(const TwwExportColumn& column) const;  // now: the user may have moved it
+  // These also raise when the grid has lost the column. Keep neither answer across another call: the user may move the
+  // column meanwhile.
+  int PlaceOf(const TwwExportColumn& column) const;
   TField& FieldOf(const TwwExportColumn& column) const { return *Grid().Fields(PlaceOf(column)); }
 
-  // Of the active record.
+  // The column's text in the active record.
   std::string TextOf(const TwwExportColumn& column) const { return Grid().GetCellDisplayText(PlaceOf(column)); }
 
-  // As the grid's settings say, and with esoDynamicColors its handlers.
+  // Font, colour and alignment from the grid's settings and, with esoDynamicColors, from its handlers.
   TwwExportLook TitleLook(const TwwExportColumn& column) const;
   TwwExportLook CellLook(const TwwExportColumn& column, TColor background) const;
 

@@ -1,5 +1,5 @@
-// What stands behind a grid's ExportOptions (controls/grid/export_options.h): the walk over the records, and where the
-// output goes. The formats are in the writers (export_writer.h).
+// Does the work of a grid's ExportOptions (controls/grid/export_options.h): goes through the records, and brings the
+// output to its file or the clipboard. The formats are in the writers (export_writer.h).
 #include <functional>
 
 #include "controls/export/export_writer.h"
@@ -26,7 +26,7 @@ void VisitAll(const TwwExportTable& table, const std::function<void()>& visit) {
   for (table.DataSet().First(); !table.DataSet().Eof(); table.DataSet().Next()) {
     const TBookmark record = table.DataSet().Bookmark();
     visit();
-    // The user may have scrolled meanwhile.
+    // Events were handled meanwhile, and the user may have scrolled.
     if (table.DataSet().Bookmark() != record || table.DataSet().Eof()) table.DataSet().GotoBookmark(record);
   }
 }
@@ -66,7 +66,7 @@ void Export(TwwDBGrid& grid, TStream* stream) {
 
 // --- Saving ------------------------------------------------------------------------------------------------
 
-// Brings the dataset back to its record at the end of a block, and that record to its row of the grid.
+// At the end of its block, brings the dataset back to its record, and that record to its row of the grid.
 class TPlaceKept {
  public:
   TPlaceKept(TwwDBGrid& grid, TDataSet& dataset)

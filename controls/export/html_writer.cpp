@@ -1,4 +1,5 @@
-// A page with one table, the grid's fonts and colours in the tags. No text gets into it but through Escaped.
+// Writes a page with one table, the grid's fonts and colours in the tags. Every text of the grid passes through
+// Escaped.
 #include <algorithm>
 
 #include "controls/edit/check_box.h"
@@ -27,7 +28,8 @@ void AppendEscaped(std::string& html, char c) {
   }
 }
 
-// The page names no character set, and on the clipboard it is taken for UTF-8: what is not ASCII goes by its number.
+// Characters that are not ASCII are written as numbers: the page names no character set, and on the clipboard it is
+// taken for UTF-8.
 std::string Escaped(std::string_view text) {
   std::string html;
   for (const char c : text)
@@ -70,10 +72,9 @@ std::string StyleAttribute(const TFont& font) {
          Hex(font.Color()) + ";\"";
 }
 
-// For a cell whose row has that other font.
+// The style of a cell whose font is not that of its row; else empty.
 std::string OwnStyleAttribute(const TFont& font, const TFont& row) {
-  const bool same =
-      font == row || (font.Name() == row.Name() && font.Size() == row.Size() && font.Color() == row.Color());
+  const bool same = font.Name() == row.Name() && font.Size() == row.Size() && font.Color() == row.Color();
   return same ? "" : ' ' + StyleAttribute(font);
 }
 
@@ -184,7 +185,7 @@ std::string THTMLWriter::TitleRow() const {
          "</TH>\r\n</TR>\r\n";
 }
 
-// Always two rows: groups above their columns, and the other titles across both.
+// There are always two rows: groups stand above their columns, and the other titles span both rows.
 std::string THTMLWriter::ColumnTitleRows() const {
   const std::string row = "<TR " + title_style_ + " ALIGN=" + AlignmentWord(table_.Grid().TitleAlignment()) + ">\r\n";
   std::string upper, lower;
@@ -265,7 +266,8 @@ std::string THTMLWriter::Content(const TwwExportColumn& column, int number) cons
   return text.empty() ? "&nbsp;" : Escaped(text);
 }
 
-// Buttons of one name switch each other off: "radio7" in a record's first such column, then "radio7_2"...
+// Radio buttons of one name switch each other off, so each column has its own: "radio7" in a record's first such
+// column, then "radio7_2"...
 std::string THTMLWriter::RadioName(const TwwExportColumn& column, int number) const {
   const auto place = std::count_if(table_.Columns().data(), &column + 1, [](const TwwExportColumn& one) {
     return dynamic_cast<TwwRadioGroup*>(one.Control.Get()) != nullptr;
@@ -300,7 +302,8 @@ std::string THTMLWriter::Trailer(int records) {
 
 // --- The clipboard -----------------------------------------------------------------------------------------
 
-// Says where the page and its fragment lie, in bytes from the header's own beginning. Always of the same length.
+// Says where the page and its fragment lie, in bytes from the header's own beginning. The header always has the same
+// length.
 std::string ClipboardHeader(std::size_t page, std::size_t page_end, std::size_t fragment, std::size_t fragment_end) {
   return Format(
       "Version:0.9\r\nStartHTML:%.10d\r\nEndHTML:%.10d\r\nStartFragment:%.10d\r\nEndFragment:%.10d\r\n"

@@ -1,4 +1,4 @@
-// A spreadsheet as SYLK: one record a line, its parts behind ";".
+// Writes a spreadsheet as SYLK: one record a line, with ";" before each further part of a record.
 //
 //   ID;PPADDORA;N;E
 //   P;PGeneral                    number formats, which count from 0
@@ -30,7 +30,7 @@ std::string Escaped(std::string text, std::size_t longest = std::string::npos) {
   return ReplaceText(ReplaceLineEnds(std::move(text), " ").substr(0, longest), ";", ";;");
 }
 
-// The line of a title, from 1. It ends with its first empty one.
+// One line of a title, counted from 1. A title ends before its first empty line.
 std::string TitlePiece(const std::string& title, int line) {
   for (const std::string_view piece : Split(title, '~'))
     if (piece.empty() || --line == 0) return Escaped(std::string(piece));
@@ -78,7 +78,7 @@ std::string FontRecord(const TFont& font) {
   return record;
 }
 
-// Its place in the list, at the end when it is new.
+// The place of the entry in the list, which a new entry joins at its end.
 int IndexIn(std::vector<std::string>& list, const std::string& entry) {
   const auto place = std::find(list.begin(), list.end(), entry) - list.begin();
   if (place == std::ssize(list)) list.push_back(entry);
@@ -98,7 +98,7 @@ class TSYLKWriter : public TwwExportWriter {
   }
 
  private:
-  int SYLKFontIndex(const TFont& font);
+  int SYLKFontIndex(const TFont& font) { return IndexIn(fonts_, FontRecord(font)); }
   void ChooseFormats();
   void AddWidths();
   void AddTitleRow(int row);
@@ -114,18 +114,9 @@ class TSYLKWriter : public TwwExportWriter {
   const int title_rows_;
   std::vector<std::string> formats_{"General"}, fonts_;
   std::vector<int> format_of_;  // by data column
-  std::optional<TFont> last_font_;
-  int last_font_index_ = 0, grid_font_index_ = 0;
+  int grid_font_index_ = 0;
   std::string cells_;  // all that follows the "B" record
 };
-
-int TSYLKWriter::SYLKFontIndex(const TFont& font) {
-  if (last_font_ != font) {  // nearly every cell has the font of the one before
-    last_font_ = font;
-    last_font_index_ = IndexIn(fonts_, FontRecord(font));
-  }
-  return last_font_index_;
-}
 
 // --- Header ------------------------------------------------------------------------------------------------
 
@@ -158,7 +149,7 @@ void TSYLKWriter::AddWidths() {
   }
 }
 
-// Groups have the upper half of the rows, and always the first one.
+// The titles of groups stand in the upper half of the rows, and always in the first one.
 void TSYLKWriter::AddTitleRow(int row) {
   if (table_.Has(esoShowRecordNo))
     cells_ += row == 1 ? "F;SLRTM0;FG0C" + CellPlace(1, 1) + TitleValue("#") : "F;SLRBM0;FG0C" + CellPlace(row, 1);
@@ -226,7 +217,7 @@ std::string TSYLKWriter::Value(const TwwExportColumn& column) const {
   }
 }
 
-// A number that a control shows as a choice: that choice with esoAddControls, else the number.
+// A number that a control shows as a choice is written as that choice with esoAddControls, else as the number.
 std::string TSYLKWriter::IntegerValue(const TwwExportColumn& column) const {
   const std::string text = table_.TextOf(column);
   const std::int64_t value = table_.FieldOf(column).AsInteger();

@@ -1,5 +1,5 @@
-// Plain text: a line for the titles and one for each record, the values with a delimiter between them or padded to
-// columns of fixed width. Files are UTF-8, as everybody who reads them takes them to be.
+// Writes plain text: a line for the titles and one for each record, the values with a delimiter between them or padded
+// to columns of fixed width. Files are UTF-8, which is what programs take such a file for.
 #include "controls/export/export_writer.h"
 #include "platform/core/text.h"
 
@@ -41,7 +41,7 @@ class TTextWriter : public TwwExportWriter {
     return FixedWidth() ? Padded(text, NumberWidth, taRightJustify) + ' ' : text + delimiter_;
   }
 
-  // Only the grid's last column has nothing behind it, also when that one is not exported.
+  // Every column but the grid's last one has a delimiter or blank behind it, also when the last one is not exported.
   std::string Cell(const TwwExportColumn& column, const std::string& text) const {
     const bool last = column.Place == table_.AllColumns().back().Place;
     if (!FixedWidth()) return last ? Quoted(text) : Quoted(text) + delimiter_;

@@ -27,16 +27,8 @@ TCopyMode CopyModeOf(std::string_view name) {
 
 // What the field has, or what the record that it looks up has.
 std::string PictureBytes(const TField& field) {
-  if (field.Calculated()) {
-    const TVariant found = FindLookupFieldValue(field);
-    return found.IsNull() ? field.AsString() : found.AsString();
-  }
-  if (!field.Lookup()) return field.AsString();
-  TDataSet* other = field.LookupDataSet();
-  if (!other || other->State() != dsBrowse) return {};  // painting ends nobody's edit
-  const TVariants key = field.DataSet()->FieldValues(field.KeyFields());
-  const TVariants found = other->Lookup(field.LookupKeyFields(), key, field.LookupResultField());
-  return found.empty() ? std::string() : found[0].AsString();
+  const TVariant found = IsCalculatedOrLookupField(field) ? FindLookupFieldValue(field) : TVariant();
+  return found.IsNull() ? field.AsString() : found.AsString();
 }
 
 // A picture as a BLOB holds it: the file, or 8 bytes of a header before it. Anything else is no picture.

@@ -6,25 +6,25 @@
 
 class TField;
 
-// What a control may know about itself so that it serves as the editor of a grid's column. An edit derives from this
-// besides its own parent and overrides what applies; without it the grid treats it like any other control.
+// What a grid asks a control that edits one of its columns. A control derives from this class besides its own parent
+// and overrides what applies to it.
 class TwwCellControl {
  public:
   virtual ~TwwCellControl() = default;
 
-  // The text that stands for a stored value, where the control shows others than it stores ("Yes" for "Y"). All rows of
-  // the column show it. False: the field's own text.
+  // The control shows other texts than it stores ("Yes" for "Y"), and so do all rows of the column: `text` becomes the
+  // one for this value. False: the rows show the field's own text.
   virtual bool GetMappedDisplayText(const std::string& /*value*/, std::string& /*text*/) { return false; }
 
-  // The field that this text comes from, where it is one of another table: the column aligns as that field does.
+  // The field of another table that these texts come from, or null. The column aligns as that field does.
   virtual const TField* GetMappedField() const { return nullptr; }
 
-  // A list or a calendar is open and needs the keys with which one otherwise leaves the cell.
+  // A list or a calendar is open. It gets the keys that otherwise lead to another cell, except Tab and Enter.
   virtual bool IsDroppedDown() const { return false; }
 
-  // The same for single keys: an arrow that leads from one button of a group to the next.
+  // The control needs this key, which otherwise leads to another cell: an arrow from one button of a group to the next.
   virtual bool KeepsKey(int /*key*/, TShiftState /*shift*/) const { return false; }
 
-  // Its picture stands in every row of the column, not only in the current one: a group of buttons, a check box.
+  // All rows of the column show the control's picture, as they do for a check box, and not a text.
   virtual bool ShowsInEveryRow() const { return false; }
 };

@@ -47,7 +47,7 @@ bool AtEnd(std::string_view text, int pos) { return From(text, pos).empty(); }
 
 struct TShownNumber {
   std::string Plain;  // without currency signs and separators, with a minus sign for "("
-  bool Doubtful;      // something else stands between the digits: "5-3", "1/2", "12,50" where "," parts thousands
+  bool Doubtful;      // the digits have something else between them: "5-3", "1/2", "12,50" where "," parts thousands
 };
 
 TShownNumber ReadShownNumber(std::string_view shown) {
@@ -181,12 +181,12 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
   const auto shows = [&](double number) {
     return !display_format.empty() && FormatFloat(display_format, number) == text;
   };
+  if (shows(*value)) return value;
+  // "56-" is negative. In "45.-" and "45.--" the minus only says that there are no cents.
   const std::string_view all = Trim(text);
-  const bool even = all.ends_with(".-") || all.ends_with(",-") || all.ends_with("--");  // "45.-" has no cents
-  const bool minus_behind = all.ends_with('-') && !even;
-  if (*value > 0 && !shows(*value) && (minus_behind || shows(-*value))) return -*value;
-  if (shown.Doubtful && !shows(*value)) return {};  // whoever typed it meant something else
-  return value;
+  const bool minus_behind = all.ends_with('-') && std::string_view(".,-").find(all[all.size() - 2]) == all.npos;
+  if (*value > 0 && (minus_behind || shows(-*value))) return -*value;
+  return shown.Doubtful ? std::nullopt : value;
 }
 
 // --- Days ---------------------------------------------------------------------------------------------------
@@ -204,7 +204,7 @@ TDateOrder GetDateOrder(std::string_view date_format) {
 
 namespace {
 
-// The fields in the order in which they stand.
+// In which order a date has its parts, by TDateOrder.
 constexpr TDateTimePart DateFields[3][3] = {
     {dpMonth, dpDay, dpYear}, {dpDay, dpMonth, dpYear}, {dpYear, dpMonth, dpDay}};
 

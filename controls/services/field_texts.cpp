@@ -57,7 +57,7 @@ std::string WhyNotTyped(const TField& field, char character) {
   return number ? "Only a number fits here." : "That character does not fit here.";
 }
 
-// A double is good for 15 digits; amounts of money have their own number of decimals besides.
+// A double keeps 15 digits, and amounts of money have a fixed number of decimals besides.
 std::string WhyNotNumber(const TField& field, double value) {
   if (dynamic_cast<const TIntegerField*>(&field) && value != std::trunc(value)) return "Only a whole number fits here.";
   const TFieldType type = field.DataType();
@@ -67,7 +67,8 @@ std::string WhyNotNumber(const TField& field, double value) {
   return TryStrToFloat(kept) == value ? "" : "That number has more digits than can be kept here.";
 }
 
-// Cells that were copied side by side have a tab between them. Pasted as a blank, it would join two numbers.
+// Cells that were copied side by side have a tab between them. An edit pastes a tab as a blank, and two numbers would
+// become one.
 std::string WhyNotPasted(const TField* field) {
   if (!dynamic_cast<const TNumericField*>(field)) return "";
   const std::string text(Trim(ClipboardText().value_or("")));

@@ -8,24 +8,25 @@
 // Which texts a field can hold and be searched for.
 
 inline bool IsCalculatedOrLookupField(const TField& field) { return field.Calculated() || field.Lookup(); }
-bool IsNumericFieldType(TFieldType type);     // without ftBCD
-bool IsSearchableFieldType(TFieldType type);  // has a text
+bool IsNumericFieldType(TFieldType type);     // false for ftBCD
+bool IsSearchableFieldType(TFieldType type);  // fields of this type have a text
 
-// Can a field hold what is typed? A search needs a text besides, for numbers, dates and times.
+// The field can hold what is typed. A search for a number, a date or a time needs a text besides.
 bool IsValidTextForDataType(TFieldType type, std::string_view text);
 inline bool IsValidTextForField(const TField& field, std::string_view text) {
   return IsValidTextForDataType(field.DataType(), text);
 }
 bool IsValidSearchTextForField(const TField* field, std::string_view text);
 
-// People write numbers with it: "$1,250.50". Without the point of a "3.5" another number would stand there, so a field
-// takes all of them, and judges the whole text.
+// People write numbers with this character: "$1,250.50". A field for whole numbers takes all such characters, too, and
+// judges the finished text: without its point a "3.5" would be 35.
 bool IsNumberCharacter(char character);
 
-std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
-std::string WhyNotNumber(const TField& field, double value);   // empty: the field keeps all of its digits
-std::string WhyNotPasted(const TField* field);                 // empty: one value is in the clipboard, or no number
-std::string WhyNotLonger(int most);                            // what is said of more characters
-std::string WhyNotListed(const std::string& text);             // and of a name that a list does not have
+// What people are told of a text that does not fit. The first three are empty for what the field can take.
+std::string WhyNotTyped(const TField& field, char character);
+std::string WhyNotNumber(const TField& field, double value);  // a number that the field would not keep whole
+std::string WhyNotPasted(const TField* field);                // several numbers in the clipboard, for one field
+std::string WhyNotLonger(int most);                           // more characters than that
+std::string WhyNotListed(const std::string& text);            // a name that the list does not have
 
-std::string RichTextToPlainText(std::string_view rtf);  // any other text stays as it is
+std::string RichTextToPlainText(std::string_view rtf);  // a text that is not RTF stays as it is

@@ -13,10 +13,12 @@ enum TwwOnFilterOption { ofoEnabled, ofoShowHourGlass, ofoCancelOnEscape };
 ENUM_NAMES(TwwOnFilterOption, ofoEnabled, ofoShowHourGlass, ofoCancelOnEscape)
 using TwwOnFilterOptions = TSet<TwwOnFilterOption>;
 
-TwwOnFilterOptions GetFilterOptionsProperty(const TDataSet& dataset);  // without the property: as Filtered says
+// A dataset without the property has ofoEnabled while it is Filtered.
+TwwOnFilterOptions GetFilterOptionsProperty(const TDataSet& dataset);
 void SetFilterOptionsEnabled(TDataSet& dataset, bool enabled);
 
-// Asked now and then while records are filtered: has the user pressed Escape? Then the filter is off. Other keys wait.
+// Switches the filter off when the user has pressed Escape, and says so. To be called now and then while records are
+// filtered. Other keys wait until the filtering is over.
 bool CheckFilterEscape(TDataSet& dataset);
 
 // The values of a record that is not the active one, by field name.

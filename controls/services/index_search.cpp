@@ -6,7 +6,7 @@
 
 namespace {
 
-// The index in force, or null: the one that IndexName says, the one for IndexFieldNames, else the primary one.
+// The index in force: the one for IndexFieldNames, else the one that IndexName says, else the primary one. Null: none.
 const TIndexDef* CurrentIndex(TDataSet& dataset, TIndexDefs& defs) {
   const std::string fields = GetStrPropertyByName(&dataset, "IndexFieldNames");
   if (!fields.empty()) return defs.GetIndexForFields(fields, false);

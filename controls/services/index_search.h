@@ -4,10 +4,11 @@
 
 class TDataSet;
 
-// Datasets with an order of their own publish IndexDefs, IndexName and IndexFieldNames. Others have no index here.
+// These functions work with datasets that publish IndexDefs, IndexName and IndexFieldNames. For them, any other dataset
+// has no index.
 
-// The order in force begins with these fields ("Horse;Date"); where they are texts, it also tells letter cases apart or
-// not, as asked.
+// The index in force begins with these fields ("Horse;Date"). Where they are texts, it must also tell letter cases
+// apart, or not, as `case_sensitive` says.
 bool FieldsMapToIndex(TDataSet& dataset, std::string_view field_names, bool case_sensitive);
 
 // Puts the records in the order of an index that begins with these fields. Without such an index nothing changes.

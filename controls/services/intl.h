@@ -19,11 +19,11 @@ class TField;
 //
 // A form may hold a TwwIntl of its own with other texts; with Connected it gives them to the global one.
 
-// A group of texts: plain members, published by their names.
+// A group of texts. Each is a plain member, published under its name.
 class TwwTexts : public TPersistent {
   CLASS_OF(TwwTexts, TPersistent)
  public:
-  void Assign(const TObject& source) override;  // all that another group of the same class publishes
+  void Assign(const TObject& source) override;  // copies all that another group of the same class publishes
 
  protected:
   template <class Group, std::string Group::*Text>
@@ -360,11 +360,11 @@ class TwwDBNavigatorIntl : public TwwTexts {
   TwwDBNavigatorIntlHints hints_;
 };
 
-// How datasets of another kind of connection are searched.
+// How datasets of the class TCustomADODataSet are searched.
 class TwwADOIntl : public TwwTexts {
   CLASS_OF(TwwADOIntl, TwwTexts)
  public:
-  bool UseLocateWhenFindingValue() const { return use_locate_; }  // a search asks their Locate before it scans
+  bool UseLocateWhenFindingValue() const { return use_locate_; }  // by their Locate, and not record by record
   void SetUseLocateWhenFindingValue(bool value) { use_locate_ = value; }
 
  private:
@@ -395,7 +395,7 @@ class TwwIntl : public TComponent {
   TwwDBRichEditIntl& RichEdit() { return rich_edit_; }
   TwwUserMessagesIntl& UserMessages() { return user_messages_; }
 
-  // Of dialogs: whether their buttons have pictures, what they say, and in which style.
+  // What the buttons of dialogs look like (CreateDialogButton): with pictures or not, their captions and font style.
   bool OKCancelBitmapped() const { return bitmapped_; }
   void SetOKCancelBitmapped(bool value) { bitmapped_ = value; }
   const std::string& BtnOKCaption() const { return ok_caption_; }
@@ -411,24 +411,24 @@ class TwwIntl : public TComponent {
   TwwGridPaintStyle GridPaintStyle() const { return paint_style_; }
   void SetGridPaintStyle(TwwGridPaintStyle style);
 
-  // Where grids keep their layout and lists their history. On a form: a name without its extension, which the global
-  // one gets with ".ini". Empty: the program's own name.
+  // The file in which grids keep their layout and lists their history. A component on a form has the name without its
+  // extension, and gives it to the global one with ".ini". Empty: the program's own name.
   const std::string& IniFileName() const { return ini_file_name_; }
   void SetIniFileName(const std::string& name) { ini_file_name_ = name; }
 
   int DefaultEpochYear() const { return epoch_; }  // the first of the hundred years that two digits mean
   void SetDefaultEpochYear(int year) { epoch_ = year; }
-  int FilterMemoSize() const { return filter_memo_size_; }  // how many bytes of a memo a filter reads
+  int FilterMemoSize() const { return filter_memo_size_; }  // a filter reads fewer bytes of a memo than that
   void SetFilterMemoSize(int bytes) { filter_memo_size_ = bytes; }
-  bool UseLocateMethodForSearch() const { return use_locate_; }  // searches ask the dataset's Locate
+  bool UseLocateMethodForSearch() const { return use_locate_; }  // searches while one types use the dataset's Locate
   void SetUseLocateMethodForSearch(bool value) { use_locate_ = value; }
-  bool ReopenSQLTableOnCancelRange = true;
+  bool ReopenSQLTableOnCancelRange = true;  // for tables of SQL servers, which this program does not have
 
   std::string VersionDevoVirev() const { return "4000.0.4"; }
   void SetVersionDevoVirev(const std::string&) {}  // forms store it
 
-  // Gives the texts and settings to the global ones, now or once the form is read. The last to do so wins. Later
-  // changes need another call.
+  // A connected component has given its texts and settings to the global one: at once, or when its form had been read.
+  // Later changes of texts need another call of Connect. Of several components the last one to connect wins.
   bool Connected() const { return connected_; }
   void SetConnected(bool value);
   void Connect();
@@ -436,8 +436,8 @@ class TwwIntl : public TComponent {
   // What is said of a text that does not fit its picture mask.
   std::string PictureMisfit = "Invalid input value.  Use escape key to abandon changes";
 
-  // For such a text: a beep, and EInvalidOperation with the message. Returns only when OnValidationErrorUsingMask says
-  // so, which may change the words, too.
+  // Beeps and raises EInvalidOperation with PictureMisfit. OnValidationErrorUsingMask is asked first: it may change the
+  // words, or have the function return.
   virtual void PictureValidationError(TObject* sender, TField* field);
   TwwPictureValidationError OnValidationErrorUsingMask;
 
@@ -469,7 +469,7 @@ TwwIntl& GlobalIntl();
 
 enum TDialogButtonKind { dbkOK = 1, dbkCancel, dbkHelp };
 
-// One of a dialog's usual buttons, not visible yet and at no place yet.
+// Makes one of a dialog's usual buttons. It has its size, but no place yet, and is not visible.
 TButton* CreateDialogButton(TCustomForm& form, TDialogButtonKind kind);
 
 // Where a dialog's window was.
@@ -497,8 +497,8 @@ class TwwController : public TComponent {
  public:
   using TComponent::TComponent;
 
-  // A TwwEditFrame and a TwwButtonEffects without a control of their own. They are made by name when first asked for,
-  // since the edit controls' headers build on this one.
+  // A TwwEditFrame and a TwwButtonEffects without a control of their own. They are made by the names of their classes,
+  // because this room may not include that of the edit controls.
   TPersistent& Frame() { return Settings(frame_, "TwwEditFrame"); }
   TPersistent& ButtonEffects() { return Settings(button_effects_, "TwwButtonEffects"); }
   std::vector<TComponent*>& ControlList() { return controls_; }

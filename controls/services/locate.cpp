@@ -25,7 +25,7 @@ class TFieldTest {
 
   bool Matches() const {
     std::string text = field_.AsString();
-    if (by_number_) return number_ && TryStrToFloat(text) == number_;  // as it reads: 0.1 + 0.2 is 0.3 there
+    if (by_number_) return number_ && TryStrToFloat(text) == number_;  // by its text, where 0.1 + 0.2 is 0.3
     if (dynamic_cast<TBlobField*>(&field_)) text = RichTextToPlainText(text);
     return MatchFieldText(text, value_, match_, case_sensitive_);
   }
@@ -38,7 +38,7 @@ class TFieldTest {
   std::optional<double> number_;
 };
 
-// The dataset's own search compares whole values or the beginnings of texts, of fields that are in the table.
+// The dataset's Locate finds whole values and the beginnings of texts, in fields that are stored in the table.
 bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType match) {
   if (value.empty() || match == mtPartialMatchAny || IsCalculatedOrLookupField(field)) return false;
   if (match == mtExactMatch && value.back() == ' ') return false;         // keys do not keep it
@@ -49,7 +49,7 @@ bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType
 
 bool Locate(TField& field, const std::string& value, TwwLocateMatchType match, bool case_sensitive) {
   if (!IsValidTextForField(field, value)) return false;
-  // A search by key would cut it, and find what only begins so.
+  // A search by key would cut the value to the field's size, and find a text that only begins so.
   if (field.DataType() == ftString && static_cast<int>(value.size()) > field.Size()) return false;
   TLocateOptions options;
   if (!case_sensitive) options += {loCaseInsensitive};
@@ -57,7 +57,7 @@ bool Locate(TField& field, const std::string& value, TwwLocateMatchType match, b
   return field.DataSet()->Locate(field.FieldName(), {value}, options);
 }
 
-// Back to where the search began, unless it found something.
+// Brings the dataset back to where the search began, unless it found something.
 class TReturn {
  public:
   explicit TReturn(TDataSet& dataset) : dataset_(dataset), start_(dataset.Bookmark()) {}
@@ -94,8 +94,8 @@ bool Scan(TDataSet& dataset, bool from_first, const TFieldTest& test) {
   return found;
 }
 
-// In the order of the field, the records that begin with a text stand together: the next one is the record behind
-// one of them, or the first of them.
+// Finds the next record that begins with the text, in a dataset in the order of the field. Such records stand together:
+// behind one of them it is the very next record, and from anywhere else the first of them.
 bool NextInOrder(TField& field, const std::string& value, bool case_sensitive) {
   TDataSet& dataset = *field.DataSet();
   const TFieldTest test(field, value, mtPartialMatchStart, case_sensitive);

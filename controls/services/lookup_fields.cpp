@@ -9,24 +9,42 @@ namespace {
 
 constexpr std::size_t MostLinks = 6;
 
-std::vector<std::string> Parts(const std::string& text) {
-  const auto parts = Split(text, ';');
-  return {parts.begin(), parts.end()};
-}
+std::vector<std::string> Copied(const std::vector<std::string_view>& parts) { return {parts.begin(), parts.end()}; }
 
-// Of a calculated field; nothing when its lines are not whole.
+// The lines of a calculated field; nothing when they are not whole.
 std::optional<TwwLookupLine> FindLine(const TField& field) {
   if (!field.DataSet()) return {};
   for (const TwwLookupLine& line : GetLookupLines(*field.DataSet()))
     if (SameText(line.Field, field.FieldName()))
-      return line.Whole && AreLinkPairs(line.Links) ? std::optional(line) : std::nullopt;
+      return line.Whole && line.Links.ArePairs() ? std::optional(line) : std::nullopt;
   return {};
+}
+
+// The other table, or null while none can be read without ending somebody's edit.
+TDataSet* FindLookupTable(const TField& field) {
+  const auto readable = [](const TDataSet* table) { return table && table->State() == dsBrowse; };
+  if (field.Lookup()) return readable(field.LookupDataSet()) ? field.LookupDataSet() : nullptr;
+  const std::optional<TwwLookupLine> line = FindLine(field);
+  if (!line) return nullptr;
+  for (TComponent* component : field.DataSet()->Components())
+    if (auto* table = dynamic_cast<TDataSet*>(component); readable(table) && line->Names(*table)) return table;
+  return nullptr;
 }
 
 }  // namespace
 
+bool TwwLookupLinks::ArePairs() const {
+  return !Keys.empty() && Keys.size() == Fields.size() && Keys.size() <= MostLinks;
+}
+
+std::string TwwLookupLinks::KeyNames() const {
+  std::string names;
+  for (const std::string& key : Keys) names += (names.empty() ? "" : ";") + key;
+  return names;
+}
+
 TwwLookupLine::TwwLookupLine(const std::string& field_line, const std::string& link_line) {
-  std::vector<std::string> parts = Parts(field_line);
+  std::vector<std::string> parts = Copied(Split(field_line, ';'));
   Whole = parts.size() >= 5;
   if (!Whole) parts.resize(5);
   ShortName = parts.size() >= 6 && parts.back() == "N";
@@ -34,10 +52,12 @@ TwwLookupLine::TwwLookupLine(const std::string& field_line, const std::string& l
   DatabaseName = parts[1];
   std::ranges::replace(DatabaseName, '/', '\\');  // as a dataset keeps a folder
   TableName = ShortName ? TableNameWithoutExtension(parts[2]) : parts[2];
-  ResultField = parts[3];
+  Links.ResultField = parts[3];
   for (std::size_t i = 5; i + 1 < parts.size(); ++i) IndexFields += (i == 5 ? "" : ";") + parts[i];
   if (parts.size() <= 6) (parts.size() == 6 ? IndexFields : IndexName) = parts[4];
-  if (!link_line.empty()) Links = Parts(link_line);
+  if (link_line.empty()) return;
+  for (const std::string_view name : Split(link_line, ';'))
+    (Links.Fields.size() == Links.Keys.size() ? Links.Fields : Links.Keys).emplace_back(name);
 }
 
 bool TwwLookupLine::Names(const TDataSet& table) const {
@@ -55,10 +75,6 @@ std::vector<TwwLookupLine> GetLookupLines(const TDataSet& dataset) {
   return lines;
 }
 
-bool AreLinkPairs(const std::vector<std::string>& links) {
-  return !links.empty() && links.size() % 2 == 0 && links.size() <= 2 * MostLinks;
-}
-
 std::string TableNameWithoutExtension(std::string_view name) { return std::string(name.substr(0, name.find('.'))); }
 
 void PruneLookupLists(TDataSet& dataset) {
@@ -74,36 +90,23 @@ void PruneLookupLists(TDataSet& dataset) {
 }
 
 TwwLookupLinks GetLookupLinksForField(const TField& field) {
-  if (field.Lookup()) return {Parts(field.KeyFields()), Parts(field.LookupKeyFields()), field.LookupResultField()};
+  if (field.Lookup())
+    return {Copied(SplitNames(field.KeyFields())), Copied(SplitNames(field.LookupKeyFields())),
+            field.LookupResultField()};
   const std::optional<TwwLookupLine> line = FindLine(field);
-  if (!line) return {};
-  TwwLookupLinks links;
-  for (std::size_t i = 0; i < line->Links.size(); i += 2) {
-    links.Fields.push_back(line->Links[i]);
-    links.Keys.push_back(line->Links[i + 1]);
-  }
-  links.ResultField = line->ResultField;
-  return links;
+  return line ? line->Links : TwwLookupLinks();
 }
 
 TVariant FindLookupFieldValue(const TField& field) {
-  const std::optional<TwwLookupLine> line = FindLine(field);
-  if (!line) return {};
-  TDataSet* dataset = field.DataSet();
+  TDataSet* table = FindLookupTable(field);
+  if (!table) return {};
   const TwwLookupLinks links = GetLookupLinksForField(field);
-  std::string keys;
   TVariants values;
-  for (std::size_t i = 0; i < links.Keys.size(); ++i) {
-    const TField* own = dataset->FindField(links.Fields[i]);
+  for (const std::string& name : links.Fields) {
+    const TField* own = field.DataSet()->FindField(name);
     if (!own) return {};
     values.push_back(own->Value());
-    keys += (i == 0 ? "" : ";") + links.Keys[i];
   }
-  for (TComponent* component : dataset->Components()) {
-    auto* table = dynamic_cast<TDataSet*>(component);
-    if (!table || table->State() != dsBrowse || !line->Names(*table)) continue;
-    const TVariants found = table->Lookup(keys, values, links.ResultField);
-    return found.empty() ? TVariant() : found[0];
-  }
-  return {};
+  const TVariants found = table->Lookup(links.KeyNames(), values, links.ResultField);
+  return found.empty() ? TVariant() : found[0];
 }

@@ -19,25 +19,25 @@ enum TCellTextOption {
 };
 using TCellTextOptions = TSet<TCellTextOption>;
 
-// Fills the cell with the canvas's brush and draws the text in its font. A text at the right keeps 2 pixels there.
-// A centred one has 2 in place of a left margin above 3, else none.
+// Fills the cell with the canvas's brush and draws the text in the canvas's font. A text at the right keeps 2 pixels
+// from the edge. A centred text has a left margin of 2 pixels where `left_margin` is above 3, else none.
 void DrawAlignedText(TCanvas& canvas, const TRect& rect, int left_margin, int top_margin, std::string_view text,
                      TAlignment alignment, TCellTextOptions options = {});
 
-// A second line has no place there.
+// The rectangle has no place for a second line.
 bool IsOneLineTall(const TFont& font, const TRect& rect);
 
-// The button with three dots. `no_frame`: just the dots, on what is there; `no_fill`: with a raised edge around.
+// The button with three dots. `no_frame` draws only the dots, `no_fill` the dots within a raised edge.
 void DrawEllipsisButton(TCanvas& canvas, const TRect& rect, TButtonState state, bool no_frame, bool no_fill = false);
 
-// A visible child control has its corner outside the control's client area.
+// The top left corner of a visible child control lies outside the control's client area.
 bool HasChildOutsideClientRect(const TWinControl& control);
 
-// For a control that shows a field (null: none): it is laid out from right to left. Numbers, dates and times are read
-// from left to right in every script, so their controls stay as they are.
+// The control is laid out from right to left. `field` is what it shows, or null: numbers, dates and times are read from
+// left to right in every script, and their controls are laid out so.
 bool DBUseRightToLeftAlignment(const TControl& control, const TField* field);
 
-// The key changes a text: it writes or erases.
+// The key writes or erases something.
 bool IsTextEditKey(int key);
 
 // Sends the control a key press and release with that modifier (VK_SHIFT, VK_CONTROL or VK_MENU), when the event under

@@ -45,7 +45,7 @@ void ValidateDataSetPictureMasks(TDataSet& dataset, const std::function<void(TFi
     const std::string mask = MaskForField(GetFieldPictureMask(&dataset, field->FieldName()).Mask, field);
     if (mask.empty() || field->ReadOnly() || IsValidPictureText(mask, field->AsString())) continue;
     const std::string message = GlobalIntl().UserMessages().PictureValidateError + field->DisplayName();
-    const TRef<TField> invalid(field);  // a handler may close the dataset
+    const TRef<TField> invalid(field);  // which ends when a handler closes the dataset
     field->FocusControl();
     if (report && invalid) report(*field);
     DatabaseError(message);

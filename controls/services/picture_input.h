@@ -7,17 +7,17 @@
 
 class TCustomEdit;
 
-// Picture masks (picture_mask.h) at work on what is typed and posted.
+// What is typed and posted is checked against picture masks (picture_mask.h).
 
 bool IsValidPictureText(const std::string& mask, const std::string& text);  // complete, or empty
 
-// The mask to match the field's texts with: for a number, "." in it stands for the decimal separator of the locale.
+// The mask that the field's texts must match. In that of a number "." stands for the locale's decimal separator.
 std::string MaskForField(const std::string& mask, const TField* field);
 
-// One character typed into an edit with a mask: puts the text right and the caret behind it, or beeps, and sets `key`
-// to 0. False, with nothing done: the mask has no say, in the middle of a text and for control characters.
+// Types one character at the end of an edit's text, as the mask has it, or beeps when it does not fit, and sets `key`
+// to 0. False: the mask has no say in the middle of a text and for control characters, and nothing was done.
 bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_fill, char& key);
 
-// Before a post: the first field whose value does not fit its mask gets the focus, `report` hears of it, and
-// EDatabaseError is raised.
+// Checks the record that is to be posted. The first field whose value does not fit its mask gets the focus, `report` is
+// called with it, and EDatabaseError is raised.
 void ValidateDataSetPictureMasks(TDataSet& dataset, const std::function<void(TField&)>& report = {});

@@ -38,8 +38,9 @@ bool CheckMaskSyntax(std::string_view mask) {
   return !mask.empty() && mask.back() != ';' && !repeat && open.empty();
 }
 
-// One text on its way through one mask. Every way that the mask offers is tried in turn, from left to right; `mask_at_`
-// and `text_at_` say how far the present one has come. `end` is always the place behind the part of the mask in hand.
+// Matches one text with one mask. All alternatives and repetitions that the mask offers are tried in turn, from left to
+// right; `mask_at_` and `text_at_` say how far the present one has come. `end` is always the place behind the part of
+// the mask that is being matched.
 class TMatcher {
  public:
   TMatcher(std::string_view mask, std::string& text) : mask_(mask), text_(text) {}
@@ -50,7 +51,7 @@ class TMatcher {
     return result != pmrSyntax && text_at_ < text_.size() ? pmrError : result;
   }
 
-  // Adds the characters that the mask wants next, whatever is typed. False: none.
+  // Adds the mask's own characters that come next. False: something must be typed first.
   bool Fill() {
     const std::size_t before = text_.size();
     for (; mask_at_ < mask_.size() && std::string_view("#?&!@*{}[],~").find(mask_[mask_at_]) == std::string_view::npos;
@@ -75,7 +76,7 @@ class TMatcher {
     while (IsDigit(At(place))) ++place;
   }
 
-  // Behind one element: a character, a group, or a repetition with what it repeats.
+  // Moves behind one element: a character, a group, or a repetition with what it repeats.
   void SkipElement(TPlace& place, TPlace end) const {
     int brackets = 0, braces = 0;
     do {
@@ -96,7 +97,7 @@ class TMatcher {
     } while (brackets > 0 || braces > 0);
   }
 
-  // To the next "," of this group, or to `end`.
+  // Moves to the next "," of this group, or to `end`.
   void SkipAlternative(TPlace& place, TPlace end) const {
     while (place != end && At(place) != ',') SkipElement(place, end);
   }
@@ -115,7 +116,7 @@ class TMatcher {
     for (;;) {
       TPictureMatchResult result = MatchSequence(end, blank_used);
 
-      // What got further through the text counts more, even though it is not finished.
+      // An earlier alternative that got further through the text counts more, though it is not finished.
       if (IsComplete(result) && incomplete && text_at_ < incomplete_text) {
         result = pmrIncomplete;
         text_at_ = incomplete_text;
@@ -241,7 +242,7 @@ class TMatcher {
     return result;
   }
 
-  // The text has ended at `place`: is it complete, because all that follows may be left out?
+  // The text has ended at `place`. Answers pmrAmbiguous when all that follows in the mask may be missing.
   TPictureMatchResult SkipOptionalTail(TPictureMatchResult result, TPlace place, TPlace end) const {
     if (!IsIncomplete(result)) return result;
     while (place < end) {

@@ -4,24 +4,24 @@
 
 // Picture masks say what a text may look like, character by character:
 //
-//   #  a digit                     [..]  may be there or not
-//   ?  a letter                    {..}  belongs together
-//   &  a letter, made a capital    ,     or: {Yes,No}
-//   ~  a letter, made small        *     any number of times the next one: *#
-//   !  anything, made a capital    *3    three times
-//   @  anything                    ;     the next one stands for itself: ;#
+//   #  a digit                     [..]  this may be missing
+//   ?  a letter                    {..}  a group
+//   &  a letter, made a capital    ,     parts alternatives: {Yes,No}
+//   ~  a letter, made small        *     repeats what follows any number of times: *#
+//   !  anything, made a capital    *3    repeats it three times
+//   @  anything                    ;     makes the next character stand for itself: ;#
 //
-// Every other character stands for itself, in any letter case. A blank typed at the end stands for it as well.
+// Every other character stands for itself, in any letter case. At the end of a text a blank may be typed in its place.
 // "###-####" is a telephone number, "*#[.#[#]]" an amount of money.
 
 enum TPictureMatchResult {
   pmrComplete,
-  pmrIncomplete,        // a beginning
-  pmrEmpty,             // of an empty text
-  pmrError,             // does not fit
+  pmrIncomplete,        // the text fits so far
+  pmrEmpty,             // there is no text
+  pmrError,             // the text does not fit
   pmrSyntax,            // the mask itself is wrong
-  pmrAmbiguous,         // complete, but more may follow; never answered
-  pmrIncompleteNoFill,  // the same with a beginning; never answered
+  pmrAmbiguous,         // complete, but more may follow; Picture answers pmrComplete instead
+  pmrIncompleteNoFill,  // incomplete behind an optional part, where nothing is filled in; answered as pmrIncomplete
 };
 
 class TwwPictureValidator {
@@ -32,14 +32,14 @@ class TwwPictureValidator {
 
   bool Valid() const { return valid_; }  // the mask is well-formed; an empty one is not
 
-  // May this stand while one types? Only pmrError is refused. Changes the text like Picture.
+  // The text may stand while one types: anything but pmrError. Changes the text like Picture.
   virtual bool IsValidInput(std::string& text, bool suppress_fill = false) const;
 
-  // Is this text complete, or empty?
+  // The text is complete, or empty.
   virtual bool IsValid(std::string text) const;
 
-  // Gives letters their case and the mask's own characters their form. `auto_fill` adds those that must come next:
-  // "555" becomes "555-".
+  // Matches the text, and gives its letters the case and the form that the mask has for them. `auto_fill` adds the
+  // mask's own characters that must come next: "555" becomes "555-".
   virtual TPictureMatchResult Picture(std::string& text, bool auto_fill) const;
 
  private:

@@ -14,14 +14,14 @@ class TField;
 class TParams;
 class TWinControl;
 
-// How data controls, their grids and their datasets deal with each other without knowing each other's classes: by the
-// names of published properties. SetProperty (published.h) writes them.
+// Data controls, their grids and their datasets read and write each other's published properties by name, so that none
+// needs to know the other's class. SetProperty (published.h) writes any property.
 
 // The object may be null. `otherwise` is the answer when it has no such property.
 std::int64_t GetOrdPropertyByName(const TObject* object, std::string_view name, std::int64_t otherwise = 0);
 std::string GetStrPropertyByName(const TObject* object, std::string_view name);
 
-// Copies all that an object of settings publishes from another of its class.
+// Copies all published properties from another object of the same class.
 void AssignPublished(TObject& target, const TObject& source);
 
 template <class T>
@@ -36,12 +36,12 @@ Event GetEventByName(const TObject* object, std::string_view name) {
 }
 
 // --- The properties that the suite asks for -------------------------------------------------------------------
-// Without the property: null, empty, 0 or false, unless a comment says otherwise. A setter answers false then, and also
-// for a property of another kind.
+// An object without the property answers null, an empty text, 0 or false, unless a comment says otherwise. A setter
+// answers false for such an object, and for one whose property is of another kind.
 
 using TwwInvalidValueEvent = TEvent<TDataSet*, TField*>;
-// The lookup table, the field and text to search, whether it is a stored key (and not typed), and whether the table
-// stands at such a record now.
+// The sender, its lookup table, the field to search and the text to find there; whether that text is a stored key and
+// not what one types; and whether the handler has found a record and moved the table there.
 using TwwPerformSearchEvent = TEvent<TObject*, TDataSet*, const std::string&, const std::string&, bool, bool&>;
 
 // Of a dataset or a control.
@@ -56,7 +56,7 @@ bool GetPictureMaskFromDataSetProperty(const TObject* control);  // true without
 TwwPerformSearchEvent GetOnPerformCustomSearchEvent(const TObject* control);
 bool GetWantReturnsProperty(const TObject* control);
 bool GetEditCalculatedProperty(const TObject* control);
-bool GetBorderStyleProperty(const TObject* control);          // it has one
+bool GetBorderStyleProperty(const TObject* control);          // the control has a border
 bool SetBorderStyleProperty(TControl& control, bool single);  // bsSingle or bsNone
 bool SetDataSourceProperty(TWinControl& control, TDataSource* source);
 std::string GetDataFieldProperty(const TWinControl* control);
@@ -86,6 +86,6 @@ int GetCursorLocationProperty(const TObject* dataset);
 bool SetCursorLocationProperty(TObject& dataset, int location);
 bool SetMaxRecordsProperty(TObject& dataset, int count);
 
-// Gives a dataset lines of text (SQL, Lines). True: it keeps them as lines. A property that is one text gets them with
-// line ends between; that, and a missing property, is false.
+// Gives a dataset lines of text, such as SQL. True: the property has lines. False: it is one text, which has them with
+// line ends between now, or it is missing.
 bool SetStringsPropertyByName(TObject& dataset, const TStrings& lines, std::string_view name);

@@ -34,7 +34,8 @@ std::string GetNextToken(std::string_view text, std::string_view separator, int&
 
 namespace {
 
-// A word up to a character that ends it, or this character by itself. It is passed over behind a word of one letter.
+// Takes a word up to a character that ends it, or that character by itself. Behind a word of one letter the character
+// is passed over.
 template <class Ends>
 std::string TakeWord(std::string_view text, int& pos, Ends ends) {
   const auto start = static_cast<std::size_t>(pos);

@@ -7,12 +7,11 @@
 #include "platform/core/set.h"
 #include "platform/core/strings.h"
 
-// Cutting up the short lines in which data controls keep their settings: "Name<TAB>30<TAB>Horse", "UserNum;Date".
-// Splitting, comparing without letter case, and replacing or removing characters are done by Split, SameText and
-// ReplaceText of platform/core/text.h; here is what they lack.
-// Positions count from 0.
+// These functions take apart the short lines in which data controls keep their settings: "Name<TAB>30<TAB>Horse",
+// "UserNum;Date". They stand beside Split, SameText and ReplaceText of platform/core/text.h. Positions count from 0.
 
-// The part of the text from `pos` to the next separator, and moves `pos` behind that; -1 after the last part.
+// Answers the part of the text from `pos` to the next separator, and moves `pos` behind it. After the last part `pos`
+// is -1.
 //
 //   for (int pos = 0; pos >= 0;) Use(GetNextToken("a;b;", ';', pos));   // "a", "b", ""
 //
@@ -21,18 +20,18 @@ std::string GetNextToken(std::string_view text, std::string_view separator, int&
 std::string GetNextToken(std::string_view text, char separator, int& pos);
 
 enum TScanOption {
-  scSkipBlanks,   // first, and tabs
-  scQuoted,       // a token in double quotes runs to the next one, quotes included
-  scStripQuotes,  // of such a token
-  scWithBlanks    // blanks are ordinary characters of a token
+  scSkipBlanks,   // blanks and tabs before the word are passed over
+  scQuoted,       // a word that begins with a double quote runs to the next one, quotes included
+  scStripQuotes,  // such a word loses its quotes
+  scWithBlanks    // blanks are ordinary characters of a word
 };
 using TScanOptions = TSet<TScanOption>;
 
-// The next word, or a delimiter by itself: "ab;c" is "ab", ";", "c". Behind a word of one letter the character that
-// ends it is passed over: "a;c" is "a", "c". Empty at the end of the text.
+// Answers the next word, or a delimiter by itself: "ab;c" is "ab", ";", "c". Behind a word of one letter the character
+// that ends it is passed over: "a;c" is "a", "c". Empty at the end of the text.
 std::string ScanToken(std::string_view text, int& pos, TScanOptions options, std::string_view delimiters);
 
-// The next word of an SQL text in capital letters, a sign by itself, or a text in quotes with them. Empty at the end,
+// Answers the next part of an SQL text in capital letters: a word, a sign, or a text with its quotes. Empty at the end,
 // and at a quote that nothing closes, where `pos` stays.
 std::string GetNextSQLToken(std::string_view text, int& pos);
 
@@ -56,7 +55,7 @@ class TStack {
   std::vector<T> items_;
 };
 using TStackStr = TStack<std::string>;
-using TStackPtr = TStack<TObject*>;  // which it does not own
+using TStackPtr = TStack<TObject*>;  // the objects are not its own
 
 // Without the characters of that set at the beginning, or at the end.
 std::string_view TrimLeftChars(std::string_view text, std::string_view characters);
@@ -68,7 +67,7 @@ std::string_view TextBeforeChar(std::string_view text, char character);
 std::string_view TextAfterChar(std::string_view text, char character);
 int CountChar(std::string_view text, char character);
 
-// An address for letters that lacks its "mailto:". The "@" comes before the first dot, and something before the "@".
+// The link is a mail address without its "mailto:": the "@" comes before the first dot, and something before the "@".
 bool IsBareMailAddress(std::string_view link);
 
 // The name of a file without its folder, up to its first dot: "/opt/app.setup.exe" is "app", "/opt/app" too.

@@ -1,5 +1,6 @@
 #include "controls/graphic/base/drawing.h"
 
+#include "controls/services/painting_routines.h"
 #include "imaging/pixel_effects.h"
 
 // --- Texts ----------------------------------------------------------------------------------------------------
@@ -82,12 +83,5 @@ void fcDrawComboArrow(TCanvas& canvas, const TRect& rect, TButtonState state, bo
 
 void fcDrawEllipsisButton(TCanvas& canvas, const TRect& rect, TButtonState state, bool flat, bool transparent,
                           bool copy) {
-  const bool down = state == bsDown && !copy;
-  if (!flat) {
-    const TRect inside = DrawEdge(canvas, rect, edRaised, AllSides, down);
-    if (!transparent) canvas.FillRect(inside, clBtnFace);
-  }
-  const int side = std::max((rect.Width() + 1) / 8, 1);
-  const int x = rect.Left + rect.Width() / 2 - 1 + down, y = rect.Top + (rect.Height() + 1) / 2 - 1 + down;
-  for (const int dot : {-2, 0, 2}) canvas.FillRect(TRect::Of(x + dot * side, y, side, side), clBlack);
+  DrawEllipsisButton(canvas, rect, copy ? bsUp : state, flat, transparent);
 }
