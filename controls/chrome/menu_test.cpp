@@ -148,6 +148,12 @@ TEST_F(Menu, StaysForTheButtonThatOpensIt) {
   Settle();
   EXPECT_TRUE(menu->Shown());
   EXPECT_THAT(Log(), ElementsAre());
+  Click(*button);
+  Settle();
+  EXPECT_THAT(Log(), ElementsAre("hide")) << "the next click closes it";
+  DoubleClick(*button);
+  Settle();
+  EXPECT_TRUE(menu->Shown());
   Click(*edit);
   EXPECT_THAT(Log(), ElementsAre("hide"));
 }

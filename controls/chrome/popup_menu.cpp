@@ -287,13 +287,12 @@ void TCoolWindowPopup::Popup(int x, int y) {
     if (TCustomForm* around = TopForm(this)) around->Show();
     return;
   }
-  if (shown_ && opener_pressed_ && closes_by_click_) return;
+  if (shown_ && reason_ == ClickCloses) return;
   OnShow(this);
   if (Is(csDestroying)) return;
   FollowReading();
   opener_ = THookList::All().UnderMouse();
-  opener_pressed_ = false;
-  asked_for_ = !MousePasses();
+  reason_ = MousePasses() ? Hovered : AskedFor;
   const TCoolWindowMain* bar = GetOwningMenuBar();
   if (!bar || !bar->Shown()) {
     UpdateHiddenItems();
@@ -374,17 +373,19 @@ bool TCoolWindowPopup::IsShortCut(int key, TShiftState shift) {
   return false;
 }
 
-// A press on the button that opened the menu leaves it open until the click that follows. The first click opens it
-// again, for the mouse had only come over the button; the second one closes it, unless it belongs to a double click.
+// A press on the opener leaves the menu open until the button is let go. A click then opens the menu again when only
+// the mouse had opened it, and closes it when it had been asked for; the second one of a double click leaves it open.
+// Without a click the menu closes.
 bool TCoolWindowPopup::StaysFor(const TInput& input) {
   if (input.Kind == ikMouseDown && !item_ && input.Button == mbLeft && input.Target && input.Target == opener_.Get()) {
-    closes_by_click_ = asked_for_ && !input.Shift.Has(ssDouble);
-    return opener_pressed_ = true;
+    reason_ = reason_ == AskedFor && !input.Shift.Has(ssDouble) ? ClickCloses : ClickAsks;
+    return true;
   }
-  if (input.Kind == ikMouseMove && opener_pressed_ && IsCursorInWindow(*this)) SetCapture(nullptr);  // dragged into it
-  if (input.Kind == ikMouseUp && opener_pressed_)
-    Post(this, [this] {
-      if (std::exchange(opener_pressed_, false)) CloseMenu();
+  const auto opener_pressed = [this] { return reason_ == ClickAsks || reason_ == ClickCloses; };
+  if (input.Kind == ikMouseMove && opener_pressed() && IsCursorInWindow(*this)) SetCapture(nullptr);  // dragged into it
+  if (input.Kind == ikMouseUp && opener_pressed())
+    Post(this, [this, opener_pressed] {
+      if (opener_pressed()) CloseMenu();  // the click has not opened it again
     });
   return false;
 }
@@ -398,7 +399,7 @@ bool TCoolWindowPopup::ListensToKeys(const TInput& input) const {
   if (input.Key == VK_ESCAPE || (bar && bar->Shown())) return true;
   const TCoolWindowPopup* first = this;
   while (first->item_ && first->item_->GetPopupWindow()) first = first->item_->GetPopupWindow();
-  return first->asked_for_;
+  return first->reason_ != Hovered;
 }
 
 // While a dialog waits for its answer, the short cuts of the forms behind it do: they could change what it asks about.
@@ -419,7 +420,7 @@ bool TCoolWindowPopup::HandleInput(const TInput& input) {
     if (TCustomForm* around = TopForm(this)) around->Hide();
     return false;
   }
-  if (shown_ && input.Kind == ikMouseDown && input.Target == this) asked_for_ = true;
+  if (shown_ && input.Kind == ikMouseDown && input.Target == this) reason_ = AskedFor;
   if (shown_ && StaysFor(input)) return false;
   if (shown_ && THookList::All().ClosesMenus(input)) return CloseMenu(), false;  // the press still arrives
   if (input.Kind != ikKeyDown) return false;

@@ -103,11 +103,16 @@ class TCoolWindowPopup : public TCoolWindow {
   TOwned<TTimer> timer_;
   int opacity_ = 128;
   TBorderStyle border_ = bsSingle;
-  TRef<TWinControl> opener_;   // was under the mouse when the menu opened
+  TRef<TWinControl> opener_;  // was under the mouse when the menu opened
+  // Why an open menu is there. While its opener is pressed, that says what the click will do.
+  enum TReason {
+    Hovered,     // the mouse passed over the opener
+    AskedFor,    // a click or a key opened the menu, or it has been used since
+    ClickAsks,   // the opener is pressed, and the click asks for the menu
+    ClickCloses  // the opener is pressed, and the click closes the menu
+  } reason_ = Hovered;
   bool owner_showed_ = false;  // when it was torn off
-  bool asked_for_ = false;     // opened by a click or a key, or used since; not by a mouse that passed
   bool transparent_ = false, closing_ = false, dockable_ = false;
-  bool opener_pressed_ = false, closes_by_click_ = false;  // see StaysFor
 };
 
 // Raises EResNotFound when the class has no description. What OnCreate raises goes to the application's handler.

@@ -294,13 +294,6 @@ void TwwCustomRichEdit::RunPopupCommand(TwwRichEditPopupOption command, bool che
 
 void TwwCustomRichEdit::CreateDialogs() {
   font_dialog_ = new TFontDialog(this);
-  find_dialog_ = new TFindDialog(this);
-  replace_dialog_ = new TReplaceDialog(this);
-  for (TFindDialog* dialog : {find_dialog_, static_cast<TFindDialog*>(replace_dialog_)}) {
-    dialog->OnShow = [this](TObject*) { KeepDialogsBeside(); };
-    dialog->OnFind = {this, &TwwCustomRichEdit::FindDialogFind};
-    dialog->OnClose = {this, &TwwCustomRichEdit::FindDialogClose};
-  }
-  replace_dialog_->OnReplace = {this, &TwwCustomRichEdit::ReplaceDialogReplace};
+  search_ = std::make_unique<TRichSearch>(*this);
   CreatePopupItems();
 }

@@ -2,6 +2,7 @@
 
 #include "controls/edit/edit_frame.h"
 #include "controls/richedit/embedded_object.h"
+#include "controls/richedit/find.h"
 #include "controls/richedit/options.h"
 #include "controls/richedit/print_settings.h"
 #include "controls/richedit/rich_strings.h"
@@ -9,8 +10,6 @@
 #include "platform/graphics/rtf.h"
 #include "platform/ui/menu.h"
 #include "platform/widgets/buttons.h"
-#include "platform/widgets/find_dialog.h"
-#include "platform/widgets/rich_edit.h"
 
 class TBlobField;
 class TwwCustomRichEdit;
@@ -143,16 +142,14 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   double TwipsToMeasurement(int twips) const;  // to hundredths
 
   // --- Find and replace (find.cpp) -------------------------------------------------------------------------
-  // A round of searching begins at the caret, goes on from the start of the text, and ends with a message where it
-  // began. The dialogs stay open beside the text.
   virtual void ExecuteFindDialog();
   virtual void ExecuteReplaceDialog();
   virtual void FindNext();
   virtual void ReplaceNext();
   void FindAndReplace(TFindDialog& dialog, bool replace, const std::u16string& replacement);
-  bool HasFindText() const { return !last_search_.empty(); }
-  TFindDialog& FindDialog() const { return *find_dialog_; }
-  TReplaceDialog& ReplaceDialog() const { return *replace_dialog_; }
+  bool HasFindText() const { return !search_->LastText().empty(); }
+  TFindDialog& FindDialog() const { return search_->FindDialog(); }
+  TReplaceDialog& ReplaceDialog() const { return search_->ReplaceDialog(); }
 
   // The first match from the selection's start on; the caret stands behind the replacement.
   virtual bool ReplaceText(const std::string& text, const std::string& replace_with, TSet<TSearchOption> options);
@@ -271,6 +268,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   bool loading_ = false;  // what changes now is no editing
 
  private:
+  friend class TRichSearch;
   friend class TwwRichEditForm;
   friend void CopyRichEditContents(TwwCustomRichEdit& source, TCustomRichEdit& dest);
 
@@ -280,16 +278,6 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   void PopupMenuPopup(TObject*);
   void RunPopupCommand(TwwRichEditPopupOption command, bool checked);
   void OpenLinkAt(TPoint point);
-
-  void OpenFindDialog(TFindDialog& dialog, TFindDialog& other);
-  void FindDialogFind(TObject* dialog);
-  void ReplaceDialogReplace(TObject*);
-  void FindDialogClose(TObject*);
-  void NoteWhereSearched();
-  void KeepDialogsBeside();
-  void BeginRound();
-  std::optional<int> NextMatch(std::u16string_view text, int from, TSet<TSearchOption> options);
-  bool ReplaceMatch(std::u16string_view replacement);
 
   TRect PrintArea() const;
   void PrintBand(bool header, const TRect& area, int page);
@@ -315,18 +303,7 @@ class TwwCustomRichEdit : public TCustomRichEdit {
   TwwMeasurementUnits units_ = muInches;
   TColor highlight_color_ = clYellow;
   std::optional<TTextRange> pressed_link_;
-
-  TFindDialog* find_dialog_ = nullptr;
-  TReplaceDialog* replace_dialog_ = nullptr;
-  std::u16string last_search_;
-  struct TRound {
-    int Start = 0;
-    bool Wrapped = false;
-    std::u16string Text;  // with the selection that the last step left: any other means a new round
-    TTextRange Selection;
-  } round_;
-  std::optional<bool> hid_selection_;  // before a dialog opened
-  TRef<TWinControl> searched_from_;    // what had the focus behind the dialog at the last search
+  std::unique_ptr<TRichSearch> search_;
 
   TwwPrintMargins print_margins_;
   TwwRTFHeaderFooter print_header_, print_footer_;

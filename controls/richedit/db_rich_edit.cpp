@@ -41,6 +41,21 @@ int NarrowSizeOf(const TField* field) {
                                                                        : std::numeric_limits<int>::max();
 }
 
+// What a notice of the dataset leads to.
+enum TAnswer {
+  anKeep,        // the text stays
+  anForgetUndo,  // so it does, but it belongs to another record now
+  anTakeBack,    // the field is shown, and Undo brings the text back
+  anLoad         // the field is shown
+};
+
+// `moved`: the dataset has left the record at which it was at the notice before, in the state `before`.
+TAnswer AnswerTo(bool field_holds_text, bool moved, TDataSetState before) {
+  // A record that was edited is still the same one: posting has only given it another place.
+  if (field_holds_text) return moved && before == dsBrowse ? anForgetUndo : anKeep;
+  return !moved && before == dsEdit ? anTakeBack : anLoad;
+}
+
 }  // namespace
 
 TwwDBRichEdit::TwwDBRichEdit(TComponent* owner) : TwwCustomRichEdit(owner) {
@@ -118,18 +133,22 @@ void TwwDBRichEdit::TTypingLink::RecordChanged(TField* field) {
 void TwwDBRichEdit::DataChange(TObject*) {
   if (writing_ || Is(csDestroying)) return;
   SetNarrowSize(NarrowSizeOf(Field()));
-  const bool unchanged = FieldIsUnchanged();
+  // The change that begins an edit is in the text before the dataset knows of it.
+  const bool field_holds_text = (!Modified() || starting_edit_) && FieldIsUnchanged();
   TDataSet* table = link_.DataSet();
-  const TDataSetState before = std::exchange(state_, table ? table->State() : dsInactive);
   const TBookmark record = table ? table->Bookmark() : TBookmark();
   const bool moved = std::exchange(record_, record) != record;
-  // The change that begins an edit is in the text before the dataset knows of it.
-  if ((!Modified() || starting_edit_) && unchanged) {
-    if (moved && before == dsBrowse)
-      ClearUndo(), SetSelection(0, 0);  // else it has been posted, and only its place is another
-    return UpdateWindowReadOnly();
+  const TDataSetState before = std::exchange(state_, table ? table->State() : dsInactive);
+  const TAnswer answer = AnswerTo(field_holds_text, moved, before);
+  if (answer == anForgetUndo) ClearUndo(), SetSelection(0, 0);
+  if (answer == anTakeBack || answer == anLoad) {
+    const TMeanwhile taking_back(taking_back_, taking_back_ || answer == anTakeBack);
+    ShowRecord();
   }
-  const TMeanwhile taking_back(taking_back_, taking_back_ || (before == dsEdit && !moved));
+  UpdateWindowReadOnly();
+}
+
+void TwwDBRichEdit::ShowRecord() {
   const bool display = auto_display_ || (link_.Editing() && IsLoaded());
   shown_ = shLabel;
   if (!Field())
@@ -140,7 +159,6 @@ void TwwDBRichEdit::DataChange(TObject*) {
     ShowInstead(Format("(%s)", Field()->DisplayLabel()));
   else if (Visible())
     LoadMemo();
-  UpdateWindowReadOnly();
 }
 
 void TwwDBRichEdit::ShowField() {

@@ -80,6 +80,7 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   std::string FieldContent();
   bool FieldIsUnchanged();
   void DataChange(TObject*);
+  void ShowRecord();
   void ShowField();
   void ShowInstead(const std::string& note);
   void TakeBack();

@@ -59,6 +59,11 @@ void TMainMenuBar::Loaded() {
   MenuChanged();
 }
 
+void TMainMenuBar::WndProc(TMessage& message) {
+  inherited::WndProc(message);
+  if (message.Kind == TMessage::ActiveFormChanged) Invalidate();  // entries that draw themselves may look different
+}
+
 void TMainMenuBar::MenuChanged() {
   Invalidate();
   if (const int rows = RowCount(); std::exchange(rows_, rows) != rows) SetHeight(rows * RowHeight);

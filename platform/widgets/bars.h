@@ -18,6 +18,7 @@ class TMainMenuBar : public TCustomControl, TInputObserver {
   void OpenMenu(int index);  // returns when the menus have closed
   void MenuChanged();        // takes the height of its rows, and paints them anew
   void Loaded() override;
+  void WndProc(TMessage& message) override;
 
   TRole Role() const override { return rlMenu; }
   int AccessibleItemCount() const override { return static_cast<int>(Entries().size()); }

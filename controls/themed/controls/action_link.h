@@ -29,9 +29,6 @@ class TElActionLink {
   void SetShortCut(TShortCut short_cut) { Forward("ShortCut", short_cut); }
   void SetVisible(bool value) { Forward("Visible", value); }
 
- protected:
-  virtual void Give(std::string_view property, const TValue& value);
-
  private:
   void Forward(std::string_view property, const TValue& value);
 

@@ -7,6 +7,7 @@ PUBLISHED(TElButtonControl) {
   PROPERTY(ParentColor, false);
   PROPERTY(Action, TValue(static_cast<TObject*>(nullptr)));
   PROPERTY(TabStop, true);
+  UNSTORED(Checked);
   PROPERTY(TextDrawType, tdtNormal);
   PROPERTY(MoneyFlat, false);
   PROPERTY(MoneyFlatActiveColor);
@@ -14,17 +15,8 @@ PUBLISHED(TElButtonControl) {
   PROPERTY(MoneyFlatDownColor);
 }
 
-TElButtonActionLink::TElButtonActionLink(TElButtonControl& client) : TElActionLink(client), button_(client) {}
-
 bool TElButtonActionLink::IsLinked(std::string_view property) const {
-  if (!Action()) return false;
-  if (property == "Checked") return button_.Checked() == Action()->Checked();
-  return property == "ImageIndex" || TElActionLink::IsLinked(property);
-}
-
-void TElButtonActionLink::Give(std::string_view property, const TValue& value) {
-  const TMeanwhile quiet(button_.ClicksDisabled, true);
-  property == "Checked" ? button_.SetChecked(value.AsInteger != 0) : TElActionLink::Give(property, value);
+  return (property == "ImageIndex" && Action()) || TElActionLink::IsLinked(property);
 }
 
 TElButtonControl::TElButtonControl(TComponent* owner) : TElFaceControl(owner) {

@@ -4,19 +4,11 @@
 #include "controls/themed/controls/face_control.h"
 #include "platform/ui/action.h"
 
-class TElButtonControl;
-
-// An ImageIndex is always linked. Checked is Down for a push button, and setting it reports no click.
+// An ImageIndex is always linked.
 class TElButtonActionLink : public TElActionLink {
  public:
-  explicit TElButtonActionLink(TElButtonControl& client);
+  using TElActionLink::TElActionLink;
   bool IsLinked(std::string_view property) const override;
-
- protected:
-  void Give(std::string_view property, const TValue& value) override;
-
- private:
-  TElButtonControl& button_;
 };
 
 // What push buttons, check boxes and radio buttons share. The letter behind "&" clicks them.
@@ -25,7 +17,7 @@ class TElButtonControl : public TElFaceControl, public TActionClient {
  public:
   explicit TElButtonControl(TComponent* owner);
 
-  virtual bool Checked() const = 0;
+  virtual bool Checked() const = 0;  // for a push button: Down
   virtual void SetChecked(bool value) = 0;
 
   TElTextDrawType TextDrawType() const { return text_draw_type_; }
@@ -69,8 +61,6 @@ class TElButtonControl : public TElFaceControl, public TActionClient {
   bool DialogChar(char character) override;
 
  private:
-  friend class TElButtonActionLink;
-
   TElButtonActionLink link_{*this};
   TElTextDrawType text_draw_type_ = tdtNormal;
   TColor active_color_ = clBlack, inactive_color_ = clBlack, down_color_ = clBlack;

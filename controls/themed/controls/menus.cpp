@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "controls/themed/base/drawing.h"
-#include "controls/themed/styles/theme_service.h"
 #include "platform/core/published.h"
 #include "platform/core/undisturbed.h"
 #include "platform/ui/application.h"
@@ -197,8 +196,6 @@ PUBLISHED(TElMainMenu) {
   PROPERTY(OwnerDraw, false);
 }
 
-TElMainMenu::TElMainMenu(TComponent* owner) : TElMenu(owner) { AddInputObserver(this, orForm); }
-
 void TElMainMenu::SetDrawStyle(TDrawStyle style) {
   if (style != DrawStyle()) owner_draw_ = true;
   TElMenu::SetDrawStyle(style);
@@ -212,10 +209,4 @@ bool TElMainMenu::FormActive() const {
 void TElMainMenu::Redraw() {
   TCustomForm* form = Is(csDestroying) ? nullptr : GetOwnerForm(Owner());
   if (form && form->Menu() == this && !form->Is(csDestroying)) RedrawBars(*form);
-}
-
-// Another window comes to the front by something that the user does; which one, shows when that has been dealt with.
-bool TElMainMenu::Observe(const TInput&) {
-  if (ThemesAvailable && !Is(csDestroying)) Post(this, [this] { Change(was_active_, FormActive()); });
-  return false;
 }

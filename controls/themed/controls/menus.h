@@ -89,10 +89,10 @@ class TElMenu : public Base, public TElMenuLooks {
 };
 
 // The menu bar of a form. Like a plain one it shows in the form's TMainMenuBar, while it is the form's Menu.
-class TElMainMenu : public TElMenu<TMainMenu>, TInputObserver {
+class TElMainMenu : public TElMenu<TMainMenu> {
   CLASS_OF(TElMainMenu, TMainMenu)
  public:
-  explicit TElMainMenu(TComponent* owner);
+  using TElMenu::TElMenu;
 
   bool OwnerDraw() const { return owner_draw_; }  // the entries draw themselves whatever this says
   void SetOwnerDraw(bool value) { Change(owner_draw_, value); }
@@ -103,9 +103,8 @@ class TElMainMenu : public TElMenu<TMainMenu>, TInputObserver {
 
  private:
   void Redraw() override;
-  bool Observe(const TInput& input) override;
 
-  bool owner_draw_ = false, was_active_ = false;
+  bool owner_draw_ = false;
 };
 
 // A menu at a point of the screen. Where it opens follows BiDiMode, not RightToLeft.

@@ -2,6 +2,7 @@
 
 #include "controls/themed/base/tints.h"
 #include "controls/themed/controls/controls_testing.h"
+#include "controls/themed/styles/theme_testing.h"
 #include "platform/core/published.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/window.h"
@@ -417,6 +418,31 @@ TEST_F(ThemedMenus, TheBarShowsItsFormsMenu) {
   EXPECT_EQ(TakeLog(), "12 save ");
   main.SetRightToLeft(true);
   EXPECT_EQ(bar.EntryRect(0).Right, 398);
+}
+
+TEST_F(ThemedMenus, TheBarIsPaleWhileAnotherFormIsInFront) {
+  TFakeThemes themes;
+  themed::ThemeService.IsAppThemed = [] { return true; };
+  auto& bar = Get<TMainMenuBar>("Bar");
+  int paints = 0;
+  bar.SetWindowProc([&](TMessage& message) {
+    paints += message.Kind == TMessage::Paint;
+    bar.WndProc(message);
+  });
+  const auto looks_pale = [&] {
+    bar.Update();
+    EXPECT_EQ(std::exchange(paints, 0), 1);
+    const bool pale = Pixels(Picture(bar), clBtnShadow) > 0;
+    return paints = 0, pale;
+  };
+  bar.Invalidate();
+  EXPECT_FALSE(looks_pale());
+  TOwned<TForm> other{new TForm(nullptr)};
+  other->Show();  // by the program: the user does nothing
+  EXPECT_TRUE(looks_pale());
+  other->Hide();
+  EXPECT_FALSE(looks_pale());
+  bar.SetWindowProc({});
 }
 
 TEST_F(ThemedMenus, TheBarGoesOnWithOnePressAndLeavesArrowsToSubmenus) {

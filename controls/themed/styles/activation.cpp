@@ -1,7 +1,7 @@
 #include "controls/themed/styles/activation.h"
 
 #include <array>
-#include <tuple>
+#include <bit>
 
 #include "controls/themed/base/messages.h"
 #include "controls/themed/base/system_tools.h"
@@ -18,23 +18,6 @@ namespace {
 
 // --- The table -------------------------------------------------------------------------------------------------------
 
-using F = TThemeFunctions;
-
-// All that the emulation replaces but CloseThemeData, which goes back last.
-// clang-format off
-constexpr std::tuple Replaced{
-    &F::DrawThemeBackground, &F::DrawThemeEdge, &F::DrawThemeIcon, &F::DrawThemeParentBackground, &F::DrawThemeText,
-    &F::EnableThemeDialogTexture, &F::EnableTheming, &F::GetCurrentThemeName, &F::GetThemeAppProperties,
-    &F::GetThemeBackgroundContentRect, &F::GetThemeBackgroundExtent, &F::GetThemeBackgroundRegion, &F::GetThemeBool,
-    &F::GetThemeColor, &F::GetThemeDocumentationProperty, &F::GetThemeEnumValue, &F::GetThemeFilename,
-    &F::GetThemeFont, &F::GetThemeInt, &F::GetThemeIntList, &F::GetThemeMargins, &F::GetThemeMetric,
-    &F::GetThemePartSize, &F::GetThemePosition, &F::GetThemePropertyOrigin, &F::GetThemeRect, &F::GetThemeString,
-    &F::GetThemeSysBool, &F::GetThemeSysColor, &F::GetThemeSysColorBrush, &F::GetThemeSysFont, &F::GetThemeSysInt,
-    &F::GetThemeSysSize, &F::GetThemeSysString, &F::GetThemeTextExtent, &F::GetThemeTextMetrics, &F::GetWindowTheme,
-    &F::HitTestThemeBackground, &F::IsAppThemed, &F::IsThemeActive, &F::IsThemeDialogTextureEnabled,
-    &F::IsThemePartDefined, &F::OpenThemeData, &F::SetThemeAppProperties, &F::SetWindowTheme};
-// clang-format on
-
 TThemeFunctions saved_functions{};
 bool SavedThemesAvailable = false, installed = false;
 
@@ -45,19 +28,23 @@ void InstallThemeEmulation() {
   ThemeService.IsThemeBackgroundPartiallyTransparent = saved_functions.IsThemeBackgroundPartiallyTransparent;
 }
 
-// Where there was no function before, the emulated one stays; without a manager it only fails.
-template <class Entry>
-void Restore(Entry entry) {
-  if (const auto saved = std::exchange(saved_functions.*entry, nullptr)) ThemeService.*entry = saved;
-}
-
+// CloseThemeData goes back last. Where there was no function before, the emulated one stays; without a manager it only
+// fails.
 void RestoreThemeFunctions() {
-  std::apply([](auto... entries) { (Restore(entries), ...); }, Replaced);
+  if (!installed) return;
+  using TEntries = std::array<void (*)(), sizeof(TThemeFunctions) / sizeof(void (*)())>;  // the table has nothing else
+  const auto before = std::bit_cast<TEntries>(saved_functions);
+  auto entries = std::bit_cast<TEntries>(EmulatedFunctions());
+  for (std::size_t i = 0; i < entries.size(); ++i)
+    if (before[i]) entries[i] = before[i];
+  ThemeService = std::bit_cast<TThemeFunctions>(entries);
+  ThemeService.CloseThemeData = EmulatedFunctions().CloseThemeData;
 }
 
 void RestoreCloseThemeData() {
-  Restore(&F::CloseThemeData);
-  if (std::exchange(installed, false)) ThemesAvailable = SavedThemesAvailable;
+  if (!std::exchange(installed, false)) return;
+  if (saved_functions.CloseThemeData) ThemeService.CloseThemeData = saved_functions.CloseThemeData;
+  ThemesAvailable = SavedThemesAvailable;
 }
 
 // --- Colours ---------------------------------------------------------------------------------------------------------

@@ -88,7 +88,111 @@ class TThemePart : public TThemeObject {
   TThemePart* parent_;
 };
 
-class TTheme : public TThemeObject {
+// The operations of a part for those who find it by its id: a theme, and a manager, which is told the theme first. What
+// they do can only be changed in the part.
+template <class... Theme>
+class TPartOperations : public TThemeObject {
+ public:
+  void DrawThemeBackground(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, const TRect* clip) {
+    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeBackground(canvas, state, rect, clip);
+  }
+  void DrawThemeEdge(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, unsigned edge,
+                     unsigned flags, TRect* content) {
+    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeEdge(canvas, state, rect, edge, flags, content);
+  }
+  void DrawThemeIcon(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, const TImageList& images,
+                     int index) {
+    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeIcon(canvas, state, rect, images, index);
+  }
+  void DrawThemeText(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags, unsigned flags2,
+                     const TRect& rect) {
+    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeText(canvas, state, text, flags, flags2, rect);
+  }
+  void GetThemeBackgroundContentRect(Theme... theme, TCanvas* canvas, int part, int state, const TRect& bounds,
+                                     TRect& content) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundContentRect(canvas, state, bounds, content);
+  }
+  void GetThemeBackgroundExtent(Theme... theme, TCanvas* canvas, int part, int state, const TRect& content,
+                                TRect& extent) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundExtent(canvas, state, content, extent);
+  }
+  void GetThemeBackgroundRegion(Theme... theme, TCanvas* canvas, int part, int state, const TRect& rect,
+                                TRegion& region) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundRegion(canvas, state, rect, region);
+  }
+  void GetThemeBool(Theme... theme, int part, int state, int id, bool& value) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBool(state, id, value);
+  }
+  void GetThemeColor(Theme... theme, int part, int state, int id, TColor& color) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeColor(state, id, color);
+  }
+  void GetThemeEnumValue(Theme... theme, int part, int state, int id, int& value) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeEnumValue(state, id, value);
+  }
+  void GetThemeFilename(Theme... theme, int part, int state, int id, Buffer name) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeFilename(state, id, name);
+  }
+  void GetThemeFont(Theme... theme, TCanvas* canvas, int part, int state, int id, TFont& font) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeFont(canvas, state, id, font);
+  }
+  void GetThemeInt(Theme... theme, int part, int state, int id, int& value) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeInt(state, id, value);
+  }
+  void GetThemeIntList(Theme... theme, int part, int state, int id, std::vector<int>& values) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeIntList(state, id, values);
+  }
+  void GetThemeMargins(Theme... theme, TCanvas* canvas, int part, int state, int id, const TRect* rect,
+                       TThemeMargins& margins) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeMargins(canvas, state, id, rect, margins);
+  }
+  void GetThemeMetric(Theme... theme, TCanvas* canvas, int part, int state, int id, int& value) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeMetric(canvas, state, id, value);
+  }
+  void GetThemePartSize(Theme... theme, TCanvas* canvas, int part, int state, const TRect* rect, TThemeSize kind,
+                        TSize& size) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemePartSize(canvas, state, rect, kind, size);
+  }
+  void GetThemePosition(Theme... theme, int part, int state, int id, TPoint& point) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemePosition(state, id, point);
+  }
+  void GetThemePropertyOrigin(Theme... theme, int part, int state, int id, int& origin) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemePropertyOrigin(state, id, origin);
+  }
+  void GetThemeRect(Theme... theme, int part, int state, int id, TRect& rect) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeRect(state, id, rect);
+  }
+  void GetThemeString(Theme... theme, int part, int state, int id, Buffer text) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeString(state, id, text);
+  }
+  void GetThemeTextExtent(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
+                          const TRect* bounds, TRect& extent) {
+    auto* asked = PartFor(theme..., part);
+    if (asked || bounds) extent = bounds ? *bounds : TRect{};
+    if (asked) asked->GetThemeTextExtent(canvas, state, text, flags, bounds, extent);
+  }
+  void GetThemeTextMetrics(Theme... theme, TCanvas& canvas, int part, int state, TFontMetrics& metrics) {
+    if (auto* asked = PartFor(theme..., part)) asked->GetThemeTextMetrics(canvas, state, metrics);
+  }
+  void HitTestThemeBackground(Theme... theme, TCanvas* canvas, int part, int state, unsigned options, const TRect& rect,
+                              const TRegion* region, TPoint point, int& hit_code) {
+    if (auto* asked = PartFor(theme..., part))
+      asked->HitTestThemeBackground(canvas, state, options, rect, region, point, hit_code);
+  }
+  bool IsThemeBackgroundPartiallyTransparent(Theme... theme, int part, int state) {
+    auto* asked = PartFor(theme..., part);
+    return asked && asked->IsThemeBackgroundPartiallyTransparent(state);
+  }
+  bool IsThemePartDefined(Theme... theme, int part, int state) {
+    auto* asked = PartFor(theme..., part);
+    return asked && asked->IsThemePartDefined(state);
+  }
+
+ protected:
+  virtual TThemePart* PartFor(Theme... theme, int id) = 0;  // null: nothing happens
+};
+
+// Each operation of a part raises EThemeError when the theme lacks that part, IsThemePartDefined too.
+class TTheme : public TPartOperations<> {
  public:
   explicit TTheme(TThemeManager* manager);
   ~TTheme() override;
@@ -109,92 +213,17 @@ class TTheme : public TThemeObject {
   virtual int GetThemeSysSize(int id);
   virtual void GetThemeSysString(int id, Buffer text);
 
-  // Handed to the part. Each raises EThemeError for a part that the theme lacks, IsThemePartDefined too.
-  virtual void DrawThemeBackground(TCanvas& canvas, int part, int state, const TRect& rect, const TRect* clip) {
-    Part(part).DrawThemeBackground(canvas, state, rect, clip);
-  }
-  virtual void DrawThemeEdge(TCanvas& canvas, int part, int state, const TRect& rect, unsigned edge, unsigned flags,
-                             TRect* content) {
-    Part(part).DrawThemeEdge(canvas, state, rect, edge, flags, content);
-  }
-  virtual void DrawThemeIcon(TCanvas& canvas, int part, int state, const TRect& rect, const TImageList& images,
-                             int index) {
-    Part(part).DrawThemeIcon(canvas, state, rect, images, index);
-  }
-  virtual void DrawThemeText(TCanvas& canvas, int part, int state, Text text, unsigned flags, unsigned flags2,
-                             const TRect& rect) {
-    Part(part).DrawThemeText(canvas, state, text, flags, flags2, rect);
-  }
-  virtual void GetThemeBackgroundContentRect(TCanvas* canvas, int part, int state, const TRect& bounds,
-                                             TRect& content) {
-    Part(part).GetThemeBackgroundContentRect(canvas, state, bounds, content);
-  }
-  virtual void GetThemeBackgroundExtent(TCanvas* canvas, int part, int state, const TRect& content, TRect& extent) {
-    Part(part).GetThemeBackgroundExtent(canvas, state, content, extent);
-  }
-  virtual void GetThemeBackgroundRegion(TCanvas* canvas, int part, int state, const TRect& rect, TRegion& region) {
-    Part(part).GetThemeBackgroundRegion(canvas, state, rect, region);
-  }
-  virtual void GetThemeBool(int part, int state, int id, bool& value) { Part(part).GetThemeBool(state, id, value); }
-  virtual void GetThemeColor(int part, int state, int id, TColor& color) { Part(part).GetThemeColor(state, id, color); }
-  virtual void GetThemeEnumValue(int part, int state, int id, int& value) {
-    Part(part).GetThemeEnumValue(state, id, value);
-  }
-  virtual void GetThemeFilename(int part, int state, int id, Buffer name) {
-    Part(part).GetThemeFilename(state, id, name);
-  }
-  virtual void GetThemeFont(TCanvas* canvas, int part, int state, int id, TFont& font) {
-    Part(part).GetThemeFont(canvas, state, id, font);
-  }
-  virtual void GetThemeInt(int part, int state, int id, int& value) { Part(part).GetThemeInt(state, id, value); }
-  virtual void GetThemeIntList(int part, int state, int id, std::vector<int>& values) {
-    Part(part).GetThemeIntList(state, id, values);
-  }
-  virtual void GetThemeMargins(TCanvas* canvas, int part, int state, int id, const TRect* rect,
-                               TThemeMargins& margins) {
-    Part(part).GetThemeMargins(canvas, state, id, rect, margins);
-  }
-  virtual void GetThemeMetric(TCanvas* canvas, int part, int state, int id, int& value) {
-    Part(part).GetThemeMetric(canvas, state, id, value);
-  }
-  virtual void GetThemePartSize(TCanvas* canvas, int part, int state, const TRect* rect, TThemeSize kind, TSize& size) {
-    Part(part).GetThemePartSize(canvas, state, rect, kind, size);
-  }
-  virtual void GetThemePosition(int part, int state, int id, TPoint& point) {
-    Part(part).GetThemePosition(state, id, point);
-  }
-  virtual void GetThemePropertyOrigin(int part, int state, int id, int& origin) {
-    Part(part).GetThemePropertyOrigin(state, id, origin);
-  }
-  virtual void GetThemeRect(int part, int state, int id, TRect& rect) { Part(part).GetThemeRect(state, id, rect); }
-  virtual void GetThemeString(int part, int state, int id, Buffer text) { Part(part).GetThemeString(state, id, text); }
-  virtual void GetThemeTextExtent(TCanvas& canvas, int part, int state, Text text, unsigned flags, const TRect* bounds,
-                                  TRect& extent) {
-    extent = bounds ? *bounds : TRect{};
-    Part(part).GetThemeTextExtent(canvas, state, text, flags, bounds, extent);
-  }
-  virtual void GetThemeTextMetrics(TCanvas& canvas, int part, int state, TFontMetrics& metrics) {
-    Part(part).GetThemeTextMetrics(canvas, state, metrics);
-  }
-  virtual void HitTestThemeBackground(TCanvas* canvas, int part, int state, unsigned options, const TRect& rect,
-                                      const TRegion* region, TPoint point, int& hit_code) {
-    Part(part).HitTestThemeBackground(canvas, state, options, rect, region, point, hit_code);
-  }
-  virtual bool IsThemeBackgroundPartiallyTransparent(int part, int state) {
-    return Part(part).IsThemeBackgroundPartiallyTransparent(state);
-  }
-  virtual bool IsThemePartDefined(int part, int state) { return Part(part).IsThemePartDefined(state); }
-
  private:
   friend class TThemeManager;
-  TThemePart& Part(int id);
+  TThemePart* PartFor(int id) override;
   void DoDestroy() { OnDestroy(this); }
 
   TThemeManager* manager_;
   std::vector<std::pair<int, std::unique_ptr<TThemePart>>> parts_;
 };
 
-class TThemeManager : public TThemeObject {
+// Each operation of a part does nothing for a handle that is none.
+class TThemeManager : public TPartOperations<themed::HTHEME> {
  public:
   using HTHEME = themed::HTHEME;
   ~TThemeManager() override { TThemeManager::UnloadTheme(); }
@@ -238,7 +267,7 @@ class TThemeManager : public TThemeObject {
   virtual HTHEME GetWindowTheme(TWinControl*) { return nullptr; }
   virtual void SetWindowTheme(TWinControl*, Text /*sub_application*/, Text /*sub_ids*/) {}
 
-  // --- Handed to the theme. For a handle that is none these raise EThemeError, as if the id were unknown, ------------
+  // --- Handed to the theme. For a handle that is none these raise EThemeError, as if the id were unknown. -----------
   virtual bool GetThemeSysBool(HTHEME theme, int id);
   virtual TColor GetThemeSysColor(HTHEME theme, int id);
   virtual std::optional<TBrush> GetThemeSysColorBrush(HTHEME theme, int id);
@@ -246,100 +275,6 @@ class TThemeManager : public TThemeObject {
   virtual void GetThemeSysInt(HTHEME theme, int id, int& value);
   virtual int GetThemeSysSize(HTHEME theme, int id);
   virtual void GetThemeSysString(HTHEME theme, int id, Buffer text);
-
-  // --- and these do nothing. -----------------------------------------------------------------------------------------
-  virtual void DrawThemeBackground(HTHEME theme, TCanvas& canvas, int part, int state, const TRect& rect,
-                                   const TRect* clip) {
-    if (TTheme* known = Known(theme)) known->DrawThemeBackground(canvas, part, state, rect, clip);
-  }
-  virtual void DrawThemeEdge(HTHEME theme, TCanvas& canvas, int part, int state, const TRect& rect, unsigned edge,
-                             unsigned flags, TRect* content) {
-    if (TTheme* known = Known(theme)) known->DrawThemeEdge(canvas, part, state, rect, edge, flags, content);
-  }
-  virtual void DrawThemeIcon(HTHEME theme, TCanvas& canvas, int part, int state, const TRect& rect,
-                             const TImageList& images, int index) {
-    if (TTheme* known = Known(theme)) known->DrawThemeIcon(canvas, part, state, rect, images, index);
-  }
-  virtual void DrawThemeText(HTHEME theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
-                             unsigned flags2, const TRect& rect) {
-    if (TTheme* known = Known(theme)) known->DrawThemeText(canvas, part, state, text, flags, flags2, rect);
-  }
-  virtual void GetThemeBackgroundContentRect(HTHEME theme, TCanvas* canvas, int part, int state, const TRect& bounds,
-                                             TRect& content) {
-    if (TTheme* known = Known(theme)) known->GetThemeBackgroundContentRect(canvas, part, state, bounds, content);
-  }
-  virtual void GetThemeBackgroundExtent(HTHEME theme, TCanvas* canvas, int part, int state, const TRect& content,
-                                        TRect& extent) {
-    if (TTheme* known = Known(theme)) known->GetThemeBackgroundExtent(canvas, part, state, content, extent);
-  }
-  virtual void GetThemeBackgroundRegion(HTHEME theme, TCanvas* canvas, int part, int state, const TRect& rect,
-                                        TRegion& region) {
-    if (TTheme* known = Known(theme)) known->GetThemeBackgroundRegion(canvas, part, state, rect, region);
-  }
-  virtual void GetThemeBool(HTHEME theme, int part, int state, int id, bool& value) {
-    if (TTheme* known = Known(theme)) known->GetThemeBool(part, state, id, value);
-  }
-  virtual void GetThemeColor(HTHEME theme, int part, int state, int id, TColor& color) {
-    if (TTheme* known = Known(theme)) known->GetThemeColor(part, state, id, color);
-  }
-  virtual void GetThemeEnumValue(HTHEME theme, int part, int state, int id, int& value) {
-    if (TTheme* known = Known(theme)) known->GetThemeEnumValue(part, state, id, value);
-  }
-  virtual void GetThemeFilename(HTHEME theme, int part, int state, int id, Buffer name) {
-    if (TTheme* known = Known(theme)) known->GetThemeFilename(part, state, id, name);
-  }
-  virtual void GetThemeFont(HTHEME theme, TCanvas* canvas, int part, int state, int id, TFont& font) {
-    if (TTheme* known = Known(theme)) known->GetThemeFont(canvas, part, state, id, font);
-  }
-  virtual void GetThemeInt(HTHEME theme, int part, int state, int id, int& value) {
-    if (TTheme* known = Known(theme)) known->GetThemeInt(part, state, id, value);
-  }
-  virtual void GetThemeIntList(HTHEME theme, int part, int state, int id, std::vector<int>& values) {
-    if (TTheme* known = Known(theme)) known->GetThemeIntList(part, state, id, values);
-  }
-  virtual void GetThemeMargins(HTHEME theme, TCanvas* canvas, int part, int state, int id, const TRect* rect,
-                               TThemeMargins& margins) {
-    if (TTheme* known = Known(theme)) known->GetThemeMargins(canvas, part, state, id, rect, margins);
-  }
-  virtual void GetThemeMetric(HTHEME theme, TCanvas* canvas, int part, int state, int id, int& value) {
-    if (TTheme* known = Known(theme)) known->GetThemeMetric(canvas, part, state, id, value);
-  }
-  virtual void GetThemePartSize(HTHEME theme, TCanvas* canvas, int part, int state, const TRect* rect, TThemeSize kind,
-                                TSize& size) {
-    if (TTheme* known = Known(theme)) known->GetThemePartSize(canvas, part, state, rect, kind, size);
-  }
-  virtual void GetThemePosition(HTHEME theme, int part, int state, int id, TPoint& point) {
-    if (TTheme* known = Known(theme)) known->GetThemePosition(part, state, id, point);
-  }
-  virtual void GetThemePropertyOrigin(HTHEME theme, int part, int state, int id, int& origin) {
-    if (TTheme* known = Known(theme)) known->GetThemePropertyOrigin(part, state, id, origin);
-  }
-  virtual void GetThemeRect(HTHEME theme, int part, int state, int id, TRect& rect) {
-    if (TTheme* known = Known(theme)) known->GetThemeRect(part, state, id, rect);
-  }
-  virtual void GetThemeString(HTHEME theme, int part, int state, int id, Buffer text) {
-    if (TTheme* known = Known(theme)) known->GetThemeString(part, state, id, text);
-  }
-  virtual void GetThemeTextExtent(HTHEME theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
-                                  const TRect* bounds, TRect& extent) {
-    if (TTheme* known = Known(theme))
-      return known->GetThemeTextExtent(canvas, part, state, text, flags, bounds, extent);
-    if (bounds) extent = *bounds;
-  }
-  virtual void GetThemeTextMetrics(HTHEME theme, TCanvas& canvas, int part, int state, TFontMetrics& metrics) {
-    if (TTheme* known = Known(theme)) known->GetThemeTextMetrics(canvas, part, state, metrics);
-  }
-  virtual void HitTestThemeBackground(HTHEME theme, TCanvas* canvas, int part, int state, unsigned options,
-                                      const TRect& rect, const TRegion* region, TPoint point, int& hit_code) {
-    if (TTheme* known = Known(theme))
-      known->HitTestThemeBackground(canvas, part, state, options, rect, region, point, hit_code);
-  }
-  virtual bool IsThemeBackgroundPartiallyTransparent(HTHEME theme, int part, int state) {
-    return Known(theme) && Known(theme)->IsThemeBackgroundPartiallyTransparent(part, state);
-  }
-  virtual bool IsThemePartDefined(HTHEME theme, int part, int state) {
-    return Known(theme) && Known(theme)->IsThemePartDefined(part, state);
-  }
 
  protected:
   using TNames = std::vector<std::u16string>;
@@ -349,7 +284,9 @@ class TThemeManager : public TThemeObject {
   TNames color_schemes_;
 
  private:
-  static TTheme* Known(HTHEME theme) { return themed::IsTheme(theme) ? static_cast<TTheme*>(theme) : nullptr; }
+  TThemePart* PartFor(HTHEME theme, int id) override {
+    return themed::IsTheme(theme) ? static_cast<TTheme*>(theme)->PartFor(id) : nullptr;
+  }
 
   std::map<std::u16string, TTheme*> themes_;  // owned
   std::u16string color_scheme_;
