@@ -66,10 +66,10 @@ TThemePart* TTheme::GetPart(int id) {
   return nullptr;
 }
 
-TThemePart* TTheme::PartFor(int id) {
+TThemePart& TTheme::Part(int id) {
   TThemePart* part = GetPart(id);
   if (!part) throw Unknown(sPart, id);
-  return part;
+  return *part;
 }
 
 bool TTheme::GetThemeSysBool(int id) {

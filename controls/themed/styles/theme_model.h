@@ -88,111 +88,133 @@ class TThemePart : public TThemeObject {
   TThemePart* parent_;
 };
 
-// The operations of a part for those who find it by its id: a theme, and a manager, which is told the theme first. What
-// they do can only be changed in the part.
-template <class... Theme>
+// The operations of a part, for those who are told its id. A theme hands them to that part. A manager is told the theme
+// first, and hands them to that one, with the id. `Self` has ForPart, which calls what it is given with whom to ask,
+// and with that id where it is needed: `place` is the id or nothing.
+template <class Self, class... Theme>
 class TPartOperations : public TThemeObject {
  public:
-  void DrawThemeBackground(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, const TRect* clip) {
-    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeBackground(canvas, state, rect, clip);
+  virtual void DrawThemeBackground(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect,
+                                   const TRect* clip) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.DrawThemeBackground(canvas, place..., state, rect, clip); });
   }
-  void DrawThemeEdge(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, unsigned edge,
-                     unsigned flags, TRect* content) {
-    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeEdge(canvas, state, rect, edge, flags, content);
+  virtual void DrawThemeEdge(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, unsigned edge,
+                             unsigned flags, TRect* content) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.DrawThemeEdge(canvas, place..., state, rect, edge, flags, content); });
   }
-  void DrawThemeIcon(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect, const TImageList& images,
-                     int index) {
-    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeIcon(canvas, state, rect, images, index);
+  virtual void DrawThemeIcon(Theme... theme, TCanvas& canvas, int part, int state, const TRect& rect,
+                             const TImageList& images, int index) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.DrawThemeIcon(canvas, place..., state, rect, images, index); });
   }
-  void DrawThemeText(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags, unsigned flags2,
-                     const TRect& rect) {
-    if (auto* asked = PartFor(theme..., part)) asked->DrawThemeText(canvas, state, text, flags, flags2, rect);
+  virtual void DrawThemeText(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
+                             unsigned flags2, const TRect& rect) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.DrawThemeText(canvas, place..., state, text, flags, flags2, rect); });
   }
-  void GetThemeBackgroundContentRect(Theme... theme, TCanvas* canvas, int part, int state, const TRect& bounds,
-                                     TRect& content) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundContentRect(canvas, state, bounds, content);
+  virtual void GetThemeBackgroundContentRect(Theme... theme, TCanvas* canvas, int part, int state, const TRect& bounds,
+                                             TRect& content) {
+    Ask(theme..., part, [&](auto& asked, auto... place) {
+      asked.GetThemeBackgroundContentRect(canvas, place..., state, bounds, content);
+    });
   }
-  void GetThemeBackgroundExtent(Theme... theme, TCanvas* canvas, int part, int state, const TRect& content,
-                                TRect& extent) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundExtent(canvas, state, content, extent);
+  virtual void GetThemeBackgroundExtent(Theme... theme, TCanvas* canvas, int part, int state, const TRect& content,
+                                        TRect& extent) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.GetThemeBackgroundExtent(canvas, place..., state, content, extent); });
   }
-  void GetThemeBackgroundRegion(Theme... theme, TCanvas* canvas, int part, int state, const TRect& rect,
-                                TRegion& region) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBackgroundRegion(canvas, state, rect, region);
+  virtual void GetThemeBackgroundRegion(Theme... theme, TCanvas* canvas, int part, int state, const TRect& rect,
+                                        TRegion& region) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.GetThemeBackgroundRegion(canvas, place..., state, rect, region); });
   }
-  void GetThemeBool(Theme... theme, int part, int state, int id, bool& value) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeBool(state, id, value);
+  virtual void GetThemeBool(Theme... theme, int part, int state, int id, bool& value) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeBool(place..., state, id, value); });
   }
-  void GetThemeColor(Theme... theme, int part, int state, int id, TColor& color) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeColor(state, id, color);
+  virtual void GetThemeColor(Theme... theme, int part, int state, int id, TColor& color) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeColor(place..., state, id, color); });
   }
-  void GetThemeEnumValue(Theme... theme, int part, int state, int id, int& value) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeEnumValue(state, id, value);
+  virtual void GetThemeEnumValue(Theme... theme, int part, int state, int id, int& value) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeEnumValue(place..., state, id, value); });
   }
-  void GetThemeFilename(Theme... theme, int part, int state, int id, Buffer name) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeFilename(state, id, name);
+  virtual void GetThemeFilename(Theme... theme, int part, int state, int id, Buffer name) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeFilename(place..., state, id, name); });
   }
-  void GetThemeFont(Theme... theme, TCanvas* canvas, int part, int state, int id, TFont& font) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeFont(canvas, state, id, font);
+  virtual void GetThemeFont(Theme... theme, TCanvas* canvas, int part, int state, int id, TFont& font) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeFont(canvas, place..., state, id, font); });
   }
-  void GetThemeInt(Theme... theme, int part, int state, int id, int& value) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeInt(state, id, value);
+  virtual void GetThemeInt(Theme... theme, int part, int state, int id, int& value) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeInt(place..., state, id, value); });
   }
-  void GetThemeIntList(Theme... theme, int part, int state, int id, std::vector<int>& values) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeIntList(state, id, values);
+  virtual void GetThemeIntList(Theme... theme, int part, int state, int id, std::vector<int>& values) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeIntList(place..., state, id, values); });
   }
-  void GetThemeMargins(Theme... theme, TCanvas* canvas, int part, int state, int id, const TRect* rect,
-                       TThemeMargins& margins) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeMargins(canvas, state, id, rect, margins);
+  virtual void GetThemeMargins(Theme... theme, TCanvas* canvas, int part, int state, int id, const TRect* rect,
+                               TThemeMargins& margins) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.GetThemeMargins(canvas, place..., state, id, rect, margins); });
   }
-  void GetThemeMetric(Theme... theme, TCanvas* canvas, int part, int state, int id, int& value) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeMetric(canvas, state, id, value);
+  virtual void GetThemeMetric(Theme... theme, TCanvas* canvas, int part, int state, int id, int& value) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeMetric(canvas, place..., state, id, value); });
   }
-  void GetThemePartSize(Theme... theme, TCanvas* canvas, int part, int state, const TRect* rect, TThemeSize kind,
-                        TSize& size) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemePartSize(canvas, state, rect, kind, size);
+  virtual void GetThemePartSize(Theme... theme, TCanvas* canvas, int part, int state, const TRect* rect,
+                                TThemeSize kind, TSize& size) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.GetThemePartSize(canvas, place..., state, rect, kind, size); });
   }
-  void GetThemePosition(Theme... theme, int part, int state, int id, TPoint& point) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemePosition(state, id, point);
+  virtual void GetThemePosition(Theme... theme, int part, int state, int id, TPoint& point) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemePosition(place..., state, id, point); });
   }
-  void GetThemePropertyOrigin(Theme... theme, int part, int state, int id, int& origin) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemePropertyOrigin(state, id, origin);
+  virtual void GetThemePropertyOrigin(Theme... theme, int part, int state, int id, int& origin) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemePropertyOrigin(place..., state, id, origin); });
   }
-  void GetThemeRect(Theme... theme, int part, int state, int id, TRect& rect) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeRect(state, id, rect);
+  virtual void GetThemeRect(Theme... theme, int part, int state, int id, TRect& rect) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeRect(place..., state, id, rect); });
   }
-  void GetThemeString(Theme... theme, int part, int state, int id, Buffer text) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeString(state, id, text);
+  virtual void GetThemeString(Theme... theme, int part, int state, int id, Buffer text) {
+    Ask(theme..., part, [&](auto& asked, auto... place) { asked.GetThemeString(place..., state, id, text); });
   }
-  void GetThemeTextExtent(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
-                          const TRect* bounds, TRect& extent) {
-    auto* asked = PartFor(theme..., part);
-    if (asked || bounds) extent = bounds ? *bounds : TRect{};
-    if (asked) asked->GetThemeTextExtent(canvas, state, text, flags, bounds, extent);
+  virtual void GetThemeTextExtent(Theme... theme, TCanvas& canvas, int part, int state, Text text, unsigned flags,
+                                  const TRect* bounds, TRect& extent) {
+    if (bounds) extent = *bounds;
+    Ask(theme..., part, [&](auto& asked, auto... place) {
+      if (!bounds) extent = {};
+      asked.GetThemeTextExtent(canvas, place..., state, text, flags, bounds, extent);
+    });
   }
-  void GetThemeTextMetrics(Theme... theme, TCanvas& canvas, int part, int state, TFontMetrics& metrics) {
-    if (auto* asked = PartFor(theme..., part)) asked->GetThemeTextMetrics(canvas, state, metrics);
+  virtual void GetThemeTextMetrics(Theme... theme, TCanvas& canvas, int part, int state, TFontMetrics& metrics) {
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { asked.GetThemeTextMetrics(canvas, place..., state, metrics); });
   }
-  void HitTestThemeBackground(Theme... theme, TCanvas* canvas, int part, int state, unsigned options, const TRect& rect,
-                              const TRegion* region, TPoint point, int& hit_code) {
-    if (auto* asked = PartFor(theme..., part))
-      asked->HitTestThemeBackground(canvas, state, options, rect, region, point, hit_code);
+  virtual void HitTestThemeBackground(Theme... theme, TCanvas* canvas, int part, int state, unsigned options,
+                                      const TRect& rect, const TRegion* region, TPoint point, int& hit_code) {
+    Ask(theme..., part, [&](auto& asked, auto... place) {
+      asked.HitTestThemeBackground(canvas, place..., state, options, rect, region, point, hit_code);
+    });
   }
-  bool IsThemeBackgroundPartiallyTransparent(Theme... theme, int part, int state) {
-    auto* asked = PartFor(theme..., part);
-    return asked && asked->IsThemeBackgroundPartiallyTransparent(state);
+  virtual bool IsThemeBackgroundPartiallyTransparent(Theme... theme, int part, int state) {
+    bool answer = false;
+    Ask(theme..., part,
+        [&](auto& asked, auto... place) { answer = asked.IsThemeBackgroundPartiallyTransparent(place..., state); });
+    return answer;
   }
-  bool IsThemePartDefined(Theme... theme, int part, int state) {
-    auto* asked = PartFor(theme..., part);
-    return asked && asked->IsThemePartDefined(state);
+  virtual bool IsThemePartDefined(Theme... theme, int part, int state) {
+    bool answer = false;
+    Ask(theme..., part, [&](auto& asked, auto... place) { answer = asked.IsThemePartDefined(place..., state); });
+    return answer;
   }
 
- protected:
-  virtual TThemePart* PartFor(Theme... theme, int id) = 0;  // null: nothing happens
+ private:
+  template <class F>
+  void Ask(Theme... theme, int part, F call) {
+    static_cast<Self*>(this)->ForPart(theme..., part, call);
+  }
 };
 
 // Each operation of a part raises EThemeError when the theme lacks that part, IsThemePartDefined too.
-class TTheme : public TPartOperations<> {
+class TTheme : public TPartOperations<TTheme> {
  public:
   explicit TTheme(TThemeManager* manager);
   ~TTheme() override;
@@ -215,7 +237,12 @@ class TTheme : public TPartOperations<> {
 
  private:
   friend class TThemeManager;
-  TThemePart* PartFor(int id) override;
+  friend class TPartOperations<TTheme>;
+  template <class F>
+  void ForPart(int id, F call) {
+    call(Part(id));
+  }
+  TThemePart& Part(int id);
   void DoDestroy() { OnDestroy(this); }
 
   TThemeManager* manager_;
@@ -223,7 +250,7 @@ class TTheme : public TPartOperations<> {
 };
 
 // Each operation of a part does nothing for a handle that is none.
-class TThemeManager : public TPartOperations<themed::HTHEME> {
+class TThemeManager : public TPartOperations<TThemeManager, themed::HTHEME> {
  public:
   using HTHEME = themed::HTHEME;
   ~TThemeManager() override { TThemeManager::UnloadTheme(); }
@@ -284,8 +311,10 @@ class TThemeManager : public TPartOperations<themed::HTHEME> {
   TNames color_schemes_;
 
  private:
-  TThemePart* PartFor(HTHEME theme, int id) override {
-    return themed::IsTheme(theme) ? static_cast<TTheme*>(theme)->PartFor(id) : nullptr;
+  friend class TPartOperations<TThemeManager, HTHEME>;
+  template <class F>
+  void ForPart(HTHEME theme, int id, F call) {
+    if (themed::IsTheme(theme)) call(*static_cast<TTheme*>(theme), id);
   }
 
   std::map<std::u16string, TTheme*> themes_;  // owned
