@@ -4,8 +4,8 @@
 
 #include "db/values/field_desc.h"
 
-// A BLOB field holds, behind its null byte, the first block of the stored BLOB and the number of the BLOB's last
-// change. While the BLOB is open in a record buffer, the first of them is its handle instead.
+// Behind its null byte a BLOB field holds the first block of the stored BLOB and the number of the BLOB's last change.
+// While the BLOB is open in a record buffer, its handle stands in the place of the block.
 
 constexpr int BlobFieldSize = 9;
 

@@ -18,12 +18,11 @@ TLocalCursor::TBlobHandle* TLocalCursor::FindHandle(const TFieldDesc& desc, cons
 }
 
 TBlobBuffer* TLocalCursor::FindBlob(std::int32_t handle) {
-  for (const TBlobHandle& blob : blobs_)
-    if (blob.Handle == handle) return blob.Blob.get();
-  return nullptr;
+  const TBlobHandle* found = FindHandle(handle);
+  return found ? found->Blob.get() : nullptr;
 }
 
-// Opens the BLOB that the record refers to, perhaps for new contents, and puts the handle into it.
+// Opens the BLOB in a field of a record, and puts the handle into the field. With `empty` the BLOB gets new contents.
 TLocalCursor::TBlobHandle& TLocalCursor::AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty) {
   TBlobHandle handle;
   handle.Block = BlobOf(desc, record);
@@ -41,7 +40,7 @@ TLocalCursor::TBlobHandle& TLocalCursor::AddHandle(const TFieldDesc& desc, std::
   }
   blob.OpenCount = 1;
 
-  do {  // numbers begin anew after the last one
+  do {  // after the lowest number they begin anew
     last_blob_handle_ = last_blob_handle_ == std::numeric_limits<std::int32_t>::min() ? -1 : last_blob_handle_ - 1;
   } while (FindBlob(last_blob_handle_));
   handle.Handle = last_blob_handle_;
@@ -60,7 +59,7 @@ EngineErrorCode TLocalCursor::OpenBlob(int field_no, std::uint8_t* record, const
   } else {
     if (BlobOf(*desc, record) < 0) return ENGINE_INVALIDBLOBOFFSET;
     if (blobs_.size() >= MaxOpenBlobs) return ENGINE_OPENBLOBLIMIT;
-    // After a rollback the numbers in an old record may be those of another one's BLOB.
+    // A record that was read before a rollback may name blocks that now belong to another BLOB.
     const auto is_stored = [&] {
       const int number = record::Link(record);
       if (number < 1 || number > GetPhysicalRecordCount()) return false;
@@ -74,7 +73,8 @@ EngineErrorCode TLocalCursor::OpenBlob(int field_no, std::uint8_t* record, const
       try {
         handle = &AddHandle(*desc, record, how.Empty);
       } catch (const EEngineError& error) {
-        if (known && error.ErrorCode == ENGINE_KEYORRECDELETED) Raise(ENGINE_MEMOCORRUPT);  // nobody has changed it
+        // The stored record names the same BLOB. So nobody has changed it, and its blocks are damaged.
+        if (known && error.ErrorCode == ENGINE_KEYORRECDELETED) Raise(ENGINE_MEMOCORRUPT);
         throw;
       }
     });
@@ -142,7 +142,7 @@ void TLocalCursor::ClearRecordBlobs(std::uint8_t* record) {
   });
 }
 
-// For a new record: BLOBs that belong to another one are copied.
+// Prepares the BLOBs of a new record: those that belong to another record are copied.
 void TLocalCursor::OwnBlobs(std::uint8_t* buffer) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     if (BlobOf(desc, buffer) == 0) return;
@@ -157,7 +157,7 @@ void TLocalCursor::OwnBlobs(std::uint8_t* buffer) {
   });
 }
 
-// The current record's, into a buffer of a new one.
+// Copies a BLOB of the current record into the buffer of a new one.
 void TLocalCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
   std::pmr::monotonic_buffer_resource memory;
   const std::string_view contents = ReadBlobContents(desc, record_.data(), memory);
@@ -167,7 +167,8 @@ void TLocalCursor::CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer) {
   buffer[desc.Offset] = !contents.empty();
 }
 
-// For a changed record: BLOBs that are not open in it stay as they are stored, and those that were made null go.
+// Prepares the BLOBs of a changed record: those that are not open stay as they are stored, and those that were made
+// null are opened to be deleted.
 void TLocalCursor::KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored) {
   ForEachBlobField([&](const TFieldDesc& desc) {
     const std::int32_t blob = BlobOf(desc, buffer);
@@ -193,13 +194,14 @@ void TLocalCursor::StampModifiedBlobs(const std::uint8_t* record) {
   });
 }
 
-// Where nobody drops what a failed operation has written, what is replaced can be put back; or a new chain is written
-// beside the old one, which goes when nothing can fail any more.
+// An exclusive table and one in a transaction keep the blocks that a failed operation has changed, so it must be able
+// to put them back. ReplaceData notes what the blocks held. A BLOB that needs other blocks gets a new chain beside the
+// old one, which StoreBlobFieldValues frees when nothing can fail any more.
 bool TLocalCursor::SaveBlobs() {
   bool any = false;
   for (TBlobHandle& handle : blobs_) {
     if (!handle.Saving) continue;
-    if (!std::exchange(any, true)) replaced_blobs_ = table_->Blob().BeginReplacing();
+    if (!std::exchange(any, true)) replacing_blobs_ = true, table_->Blob().ForgetReplaced();
     TBlobBuffer& blob = *handle.Blob;
     if (blob.ReplaceData(handle.ChangeNo)) continue;
     if (noting_key_changes_) {
@@ -223,17 +225,18 @@ void TLocalCursor::StoreBlobFieldValues(std::uint8_t* record) {
     try {
       std::int32_t replaced = handle->Block;
       table_->Blob().FreeChain(*this, replaced, false, handle->ChangeNo);
-    } catch (const EEngineError&) {  // a damaged chain: its blocks stay unused until a repair
+    } catch (const EEngineError&) {  // the blocks of a damaged chain stay unused until a repair
     }
   });
 }
 
-// `saved`: the file has what the handles say. Otherwise they are as before, and can be saved again.
+// With `saved` the handles describe what is stored now. Without, the blocks are put back, and the handles can be saved
+// again.
 void TLocalCursor::EndSavingBlobs(bool saved) {
-  const std::int64_t replaced = std::exchange(replaced_blobs_, -1);
+  const bool replacing = std::exchange(replacing_blobs_, false);
   try {
-    if (!saved && replaced >= 0) table_->Blob().PutBack(*this, replaced);
-  } catch (const EEngineError&) {  // the file can't be read
+    if (!saved && replacing) table_->Blob().PutBack(*this);
+  } catch (const EEngineError&) {  // a file that cannot be read is left as it is
   }
   for (TBlobHandle& handle : blobs_) {
     if (!std::exchange(handle.Saving, false)) continue;
@@ -254,7 +257,7 @@ void TLocalCursor::EndSavingBlobs(bool saved) {
   }
 }
 
-// Closes the BLOBs of a record that was posted. Handles that a stream still has stay in the buffer.
+// Closes the BLOBs of a record that was posted, but for those without FreeWithRecord: a stream still has them.
 void TLocalCursor::ReleaseRecordBlobs(std::uint8_t* buffer) {
   if (blobs_.empty()) return;
   ForEachBlobField([&](const TFieldDesc& desc) {

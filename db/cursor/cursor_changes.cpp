@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "db/cursor/local_cursor.h"
+#include "platform/core/meanwhile.h"
 
 // Bookmarks, locks, and how a cursor keeps its place while others change the table.
 
@@ -24,7 +25,7 @@ void TLocalCursor::EndReading() {
   if (--shared_->Readings > 0) return;
   try {
     table_->ReadUnlock();
-  } catch (const EEngineError&) {  // what was read was read under the lock
+  } catch (const EEngineError&) {  // the reading was done under the lock, and is right
   }
 }
 
@@ -35,70 +36,70 @@ bool TLocalCursor::ReadLock() {
 }
 
 void TLocalCursor::FollowChanges() {
-  // Another cursor may have been the first to meet the change, and not know the temporary indexes.
+  // The temporary indexes may be older than the table also when this cursor has seen all its changes.
   const bool changed = TableChanged() || shared_->TemporaryIndexesAt != table_->GetOthersChanges();
   if (!changed || maintenance_ || following_) return;
   table_->ReadLock();  // so that nothing changes meanwhile
   RefreshTemporaryIndexes();
   std::vector<int> records;
   const bool known = shared_->GetChangesSince(seen_changes_, records);
-  if (!known && !FindIndexAgain()) return SetToBegin();
-  Reposition(known ? &records : nullptr);
+  if (known || FindIndexAgain()) return Reposition(known ? &records : nullptr);
+  ClearRange();
+  SelectIndex(PrimaryIndex);
+  ShowAnew();
 }
 
-// The current index may be defined anew, or have another number. False: it has gone.
+// Shows the table from its first record on, in the order of the selected index: the old place means nothing any more.
+void TLocalCursor::ShowAnew() {
+  StoreChangeCounts();  // before the reading, which would follow the changes from the old place
+  const TReading reading(*this);
+  SelectIndex(index_no_);
+  ClearPosition();
+  UpdateFilterState();
+  RecalcBounds();
+  SetToBegin();
+}
+
+// Selects the current index again, which others may have defined anew or given another number. False: it is gone.
 bool TLocalCursor::FindIndexAgain() {
   const bool has_lost_key = index_no_ == PrimaryIndex && !key_->Fields.empty() && HasInternalPrimaryIndex();
   const bool has_name = !InRecordOrder() && index_no_ <= MaxSecondaryIndexes;
-  const int index_no = has_name ? table_->Index().FindIndex(key_->Desc.Name) : index_no_;
-  if (index_no < 0 || has_lost_key) {
-    ClearRange();
-    SelectIndex(PrimaryIndex);
-    ClearPosition();
-    StoreChangeCounts();
-    UpdateFilterState();
-    RecalcBounds();
-    return false;
-  }
+  const int index_no = has_name ? FindIndex(key_->Desc.Name) : index_no_;
+  if (index_no < 0 || has_lost_key) return false;
   SelectIndex(index_no);
   return true;
 }
 
-// Other sessions know nothing of them.
+// Builds the temporary indexes anew when another session has changed the table: it does not know them.
 void TLocalCursor::RefreshTemporaryIndexes() {
   const std::uint32_t changes = table_->GetOthersChanges();
   if (shared_->TemporaryIndexesAt == changes) return;
   for (int index_no = 1; index_no <= GetIndexCount(); ++index_no) {
-    TIndexDesc desc = GetIndexDesc(index_no);
-    if (!desc.Temporary) continue;
-    const bool is_right = Attempt([&] {
-      FreePages(index_no);
-      return BuildIndexes({&index_no, 1}).empty();
-    });
-    if (is_right) continue;
-    // Others may store what this index would not have allowed.
-    desc.Unique = false;
-    desc.KeySize = static_cast<std::uint16_t>(desc.KeySize + 4);
+    if (!GetIndexDesc(index_no).Temporary) continue;
+    const auto build = [&] {
+      return Attempt([&] {
+        FreePages(index_no);
+        return BuildIndexes({&index_no, 1}).empty();
+      });
+    };
+    if (build()) continue;
     FreePages(index_no);
-    table_->Index().SetIndexDesc(index_no--, desc);
-    shared_->DefinitionsChanged();
+    AllowDuplicateKeys(index_no);  // the other session was free to store some
+    build();
   }
   shared_->TemporaryIndexesAt = changes;
 }
 
-// Bounds, filters and the place of the current record, after a change of these records, or of nobody knows what.
+// Determines bounds, filters and the place of the current record after a change of these records. Null: any may have
+// changed.
 void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
-  struct TFollowing {
-    explicit TFollowing(bool& f) : Flag(f) { Flag = true; }
-    ~TFollowing() { Flag = false; }
-    bool& Flag;
-  } following(following_);
-  std::array<std::uint8_t, KeyBufferSize> bookmark;
+  const TMeanwhile<bool> following(following_, true);
+  TKeyBuffer bookmark;
   GetBookmark(bookmark.data());
   const bool at_begin = at_begin_, at_end = at_end_, before_record = before_record_;
   const std::uint32_t changes = table_->GetChangeCount();
   Attempt([&] {
-    const std::vector<int>* const records = std::exchange(changed_records, nullptr);  // a second attempt looks at all
+    const std::vector<int>* const records = std::exchange(changed_records, nullptr);  // a second attempt trusts no list
     if (records && filtered_) {
       ComputeRangeBounds();
       for (const int number : *records) {
@@ -130,38 +131,35 @@ void TLocalCursor::Refresh() {
 
 // --- Writing -------------------------------------------------------------------------------------------------------
 
-TLocalCursor::TWriting::TWriting(TLocalCursor& cursor)
-    : cursor_(cursor), index_no_(cursor.index_no_), outermost_(cursor.writings_ == 0) {
-  before_ = cursor_.table_->GetChangeCount();
+TLocalCursor::TWriting::TWriting(TLocalCursor& cursor) : cursor_(cursor), outermost_(cursor.writings_ == 0) {
   ++cursor_.writings_;
-  if (!outermost_) return;
-  try {
-    cursor_.table_->WriteLock();
-    cursor_.FollowChanges();
-  } catch (...) {
-    --cursor_.writings_;
-    cursor_.table_->WriteUnlock();
-    throw;
+  if (outermost_) {
+    try {
+      cursor_.table_->WriteLock();
+      cursor_.FollowChanges();
+    } catch (...) {
+      --cursor_.writings_;
+      cursor_.table_->WriteUnlock();
+      throw;
+    }
+    cursor_.noting_key_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
+    cursor_.key_changes_.clear();
   }
   before_ = cursor_.table_->GetChangeCount();
-  cursor_.noting_key_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
-  cursor_.key_changes_.clear();
+  index_no_ = cursor_.index_no_;  // only now, because the changes may have given the index another number
 }
 
 TLocalCursor::TWriting::~TWriting() {
   --cursor_.writings_;
-  try {
-    if (outermost_) {
-      cursor_.UndoKeyChanges();
-      cursor_.table_->WriteUnlock();
-    }
-  } catch (const std::exception&) {  // the failure that led here is the one to tell
+  if (outermost_) {
+    cursor_.UndoKeyChanges();
+    cursor_.table_->WriteUnlock();
   }
   cursor_.SelectIndex(index_no_);
 }
 
 void TLocalCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what) {
-  if (cursor_.table_->IsExclusive()) cursor_.key_changes_.clear();  // it keeps them, whatever happens to its files now
+  if (cursor_.table_->IsExclusive()) cursor_.key_changes_.clear();  // they are in its caches, even if the flush fails
   cursor_.FlushBuffers(false, what);
   cursor_.key_changes_.clear();
   const std::uint32_t after = cursor_.table_->GetChangeCount();
@@ -174,9 +172,12 @@ void TLocalCursor::UndoKeyChanges() {
   while (!key_changes_.empty()) {
     const TKeyChange change = key_changes_.back();
     key_changes_.pop_back();
-    SelectIndex(change.IndexNo);
-    change.Added ? table_->Index().RemoveKey(*this, change.Key.data())
-                 : table_->Index().AddKey(*this, change.Key.data(), change.RecordNo);
+    try {
+      SelectIndex(change.IndexNo);
+      change.Added ? table_->Index().RemoveKey(*this, change.Key.data())
+                   : table_->Index().AddKey(*this, change.Key.data(), change.RecordNo);
+    } catch (const std::exception&) {  // this index is damaged and stays so until a repair; the others go back
+    }
   }
 }
 
@@ -212,7 +213,7 @@ bool TLocalCursor::SetToBookmark(const std::uint8_t* bookmark) {
   Attempt([&] { StandInGap(GoToBookmark(bookmark), false); });
   FetchCurrentRecord();
   if (GetPhysicalRecordNumber() == 0) return false;
-  std::array<std::uint8_t, KeyBufferSize> reached;
+  TKeyBuffer reached;
   GetBookmark(reached.data());
   return CompareBookmarks(reached.data(), bookmark) == 0;
 }

@@ -61,7 +61,7 @@ TEST_F(Changes, OfOthersAreFollowed) {
                                         {}));
     horses->SetToRecordNumber(3);
     odd->SetToRecordNumber(3);
-    std::array<std::uint8_t, KeyBufferSize> bookmark;
+    TKeyBuffer bookmark;
     horses->GetBookmark(bookmark.data());
 
     Append(other, 25, "Comet", 1);
@@ -377,7 +377,7 @@ TEST_F(Changes, OfKeysAreUndoneWithTheirOperation) {
     comet.Set("Name", "Comet");
     {
       TLocalCursor::TWriting writing(*horses);
-      std::array<std::uint8_t, KeyBufferSize> old_key, key;
+      TKeyBuffer old_key, key;
       horses->SelectIndex(1);
       horses->BuildKey(star.Data(), old_key.data());
       horses->BuildKey(comet.Data(), key.data());

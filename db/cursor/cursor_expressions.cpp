@@ -7,7 +7,7 @@ namespace {
 
 constexpr const char* FilterContext = "filter expression";
 
-// A comparison that stands alone, perhaps under NOTs, gets its column on the left, where an index can serve it.
+// A comparison at the root, perhaps under NOTs, gets its column on the left, where an index can serve it.
 void NormalizeFilter(TExpToken& tree) {
   TExpToken* node = &tree;
   while (node->Kind == etUnary) node = node->Left.get();
@@ -16,7 +16,7 @@ void NormalizeFilter(TExpToken& tree) {
     SwapOperands(*node);
 }
 
-// Column IS NULL: whoever asks no more does not want a long BLOB to be read.
+// Column IS NULL needs only the null byte, and not the contents of a BLOB.
 bool IsTestedForNull(const TExpToken& column) {
   const TExpToken* test = column.Parent;
   return test && test->Kind == etBinary && (test->Operator == opEqual || test->Operator == opNotEqual) &&
@@ -37,7 +37,7 @@ TExpressionContext TDataCursor::ExpressionContext() {
 
 bool TDataCursor::ResolveColumn(TExpToken& column) {
   const TFieldDesc* field = FindTableFieldDesc(column.ColumnName);
-  for (const TFieldDesc& shown : fields_)  // a query may have given it another name
+  for (const TFieldDesc& shown : fields_)  // a query may have given the column another name
     if (!field && !shown.Computed && SameText(shown.Name, column.ColumnName)) field = GetOriginFieldDesc(shown.Name);
   if (!field) return false;
   column.FieldNo = static_cast<std::uint16_t>(field->Position);
@@ -120,7 +120,8 @@ const TLanguageStringList& TDataCursor::SearchedWords(std::string_view words) {
   return searched_words_;
 }
 
-// Like the index, which has no stop words: words that are all stop words find nothing, and none stands for "the*".
+// The full-text index has no stop words, and this answers alike: a search for nothing but stop words finds nothing, and
+// "the*" does not find "the".
 bool TDataCursor::TextSearch(std::string_view words, std::string_view text) {
   const TLanguageStringList& wanted = SearchedWords(words);
   if (wanted.Count() == 0) return true;

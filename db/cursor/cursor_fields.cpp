@@ -4,6 +4,7 @@
 #include "db/cursor/data_cursor.h"
 #include "db/values/collation.h"
 #include "db/values/text_helpers.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 // --- Definitions ---------------------------------------------------------------------------------------------------
@@ -33,7 +34,7 @@ const TFieldDesc* TDataCursor::FindTableFieldByNumber(int number) const {
   return FindFieldByNumber(*layout_.Fields, number);
 }
 
-// The field of that name, in any letter case. Failing that, one whose name the table's language takes for the same.
+// A field with that name in any letter case comes first, then one whose name the table's language takes for the same.
 int TDataCursor::GetTableFieldNumber(std::string_view name) const {
   for (const TFieldDesc& field : *layout_.Fields)
     if (SameText(field.Name, name)) return field.Position;
@@ -136,11 +137,7 @@ void TDataCursor::WriteFieldValue(const TFieldDesc& desc, std::uint8_t* record, 
 
 void TDataCursor::CalcComputedFields(std::uint8_t* record) {
   if (!has_computed_fields_ || calculating_) return;
-  struct TCalculating {
-    explicit TCalculating(bool& f) : Flag(f) { Flag = true; }
-    ~TCalculating() { Flag = false; }
-    bool& Flag;
-  } const calculating(calculating_);
+  const TMeanwhile<bool> calculating(calculating_, true);
   if (!calculator_) calculator_ = std::make_unique<TExpressionEvaluator>(ExpressionContext());
   for (const TFieldDesc& field : fields_) {
     if (!field.Computed || !field.Expression) continue;

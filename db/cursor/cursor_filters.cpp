@@ -2,20 +2,11 @@
 #include <utility>
 
 #include "db/cursor/local_cursor.h"
+#include "platform/core/meanwhile.h"
 
-// What a filtered cursor shows is a set of record numbers, one bit each: the live records, of them those in the range,
-// of these the ones that each filter lets pass. Moves only look at the bits, and a change of one record changes one bit
-// in each set.
-
-namespace {
-
-struct TRefiltering {
-  explicit TRefiltering(bool& f) : Flag(f) { Flag = true; }
-  ~TRefiltering() { Flag = false; }
-  bool& Flag;
-};
-
-}  // namespace
+// A filtered cursor shows a set of records, one bit for each record number: those that are not deleted, lie in the
+// range and pass each active filter. Moves only look at the bits, and a change of one record changes one bit in each
+// set.
 
 // --- The list of filters ---------------------------------------------------------------------------------------------
 
@@ -44,13 +35,14 @@ std::size_t TLocalCursor::FindFilter(const TFilter* filter) const {
   return static_cast<std::size_t>(found - filters_.begin());
 }
 
-// Filters at the end have only asked about what this one let pass.
+// A filter at `place` has changed or gone. Those with AtEnd behind it are to be built anew, because they have only
+// tested the records that it let pass.
 void TLocalCursor::FilterChangedAt(std::size_t place) {
   for (; place < filters_.size(); ++place)
     if (filters_[place]->options_.AtEnd) filters_[place]->built_ = false;
 }
 
-// A filter goes before anything is read: its routine may be what keeps the cursor from reading.
+// The filter goes before anything is read, because its routine may be what makes each read fail.
 void TLocalCursor::DropFilter(TFilter* filter) {
   if (filter) {
     const std::size_t place = FindFilter(filter);
@@ -73,7 +65,7 @@ void TLocalCursor::DeactivateFilter(TFilter* filter) {
   ShowFiltered();
 }
 
-// One that cannot be computed stays inactive.
+// A filter that cannot be computed stays inactive.
 void TLocalCursor::ActivateFilter(TFilter* filter) {
   const TReading reading(*this);
   if (filter) FindFilter(filter);
@@ -103,7 +95,7 @@ void TLocalCursor::ReplaceFilterExpression(TFilter& given, TExpTokenPtr prepared
   ShowFiltered();
 }
 
-// What fails leaves the old sets, which are made anew at the next read.
+// Shows what the filters let pass now. After a failure the old sets stay until the next read makes them anew.
 void TLocalCursor::ShowFiltered() {
   UpdateFilterState();
   try {
@@ -114,7 +106,7 @@ void TLocalCursor::ShowFiltered() {
     });
     Resync();
   } catch (...) {
-    seen_changes_ = 0;
+    LookAnewAtNextRead();
     throw;
   }
 }
@@ -137,7 +129,7 @@ void TLocalCursor::RefilterAll() {
 void TLocalCursor::BuildFilters() {
   if (refiltering_ || !filtered_) return;
   UpdateRangeBounds();
-  const TRefiltering refiltering(refiltering_);
+  const TMeanwhile<bool> refiltering(refiltering_, true);
   FindLiveRecords();
   FindRecordsInRange();
   for (const auto& filter : filters_) {
@@ -163,6 +155,8 @@ void TLocalCursor::CombineFilters() {
   ++visible_version_;
 }
 
+// The records that are not deleted. Each cursor on the table would find the same ones, so the first leaves them to the
+// others until the table changes.
 void TLocalCursor::FindLiveRecords() {
   const std::uint32_t changes = table_->GetChangeCount();
   if (shared_->LiveChanges == changes && shared_->Live.Size() == GetPhysicalRecordCount() && writings_ == 0) {
@@ -173,7 +167,7 @@ void TLocalCursor::FindLiveRecords() {
   live.SetSize(GetPhysicalRecordCount());
   if (GetTableRecordCount() < live.Size()) {
     const TOtherIndex selected(*this, DeletedIndex);
-    std::array<std::uint8_t, KeyBufferSize> low{record::Deleted}, high{record::Deleted};
+    TKeyBuffer low{record::Deleted}, high{record::Deleted};
     FillKeyLow(low.data(), 1);
     FillKeyHigh(high.data(), 1);
     ScanKeyRange(low.data(), high.data(), live);
@@ -197,9 +191,10 @@ void TLocalCursor::FindRecordsInRange() {
   in_range_ = std::move(in_range);
 }
 
+// Puts one record right in each set, and the number of visible ones with it.
 void TLocalCursor::FilterRecordChanged(int record_no, const std::uint8_t* record) {
   if (!filtered_ || refiltering_) return;
-  const TRefiltering refiltering(refiltering_);
+  const TMeanwhile<bool> refiltering(refiltering_, true);
   const int size = std::max(GetPhysicalRecordCount(), record_no);
   const auto set = [&](TRecordsBitmap& bitmap, bool on) {
     bitmap.SetSize(size);
@@ -210,7 +205,7 @@ void TLocalCursor::FilterRecordChanged(int record_no, const std::uint8_t* record
   };
   bool shown = true;
   if (range_active_) {
-    std::array<std::uint8_t, KeyBufferSize> key;
+    TKeyBuffer key;
     BuildKey(record, key.data());
     const int key_size = key_->Desc.KeySize;
     shown = CompareKeys(key.data(), range_start_.data(), key_size) >= 0 &&

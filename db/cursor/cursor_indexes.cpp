@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "db/cursor/local_cursor.h"
+#include "db/cursor/whole_table.h"
 #include "db/storage/index_builder.h"
 
 // --- Keys of one index ---------------------------------------------------------------------------------------------
@@ -48,8 +49,7 @@ void TLocalCursor::ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* n
 
 // --- Whole indexes -------------------------------------------------------------------------------------------------
 
-std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const int> index_nos,
-                                                                 const std::function<void(int)>& progress) {
+std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const int> index_nos, TProgress* progress) {
   const TOtherIndex selected(*this);
   std::vector<std::unique_ptr<TIndexBuilder>> builders;
   for (const int index_no : index_nos) {
@@ -57,10 +57,8 @@ std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const
     builders.push_back(std::make_unique<TIndexBuilder>(table_->Index(), *this));
   }
 
-  const int count = GetPhysicalRecordCount(), step = std::max(1, directory_->Session().GetProgressStepPercent());
-  int told = 0;
-  std::array<std::uint8_t, KeyBufferSize> key;
-  for (int number = 1; number <= count; ++number) {
+  TKeyBuffer key;
+  for (int number = 1, count = GetPhysicalRecordCount(); number <= count; ++number) {
     const TRecordPin record = ReadRecord(number, raNextInFile);
     for (std::size_t i = 0; i < builders.size(); ++i) {
       if (record->GetDeleted() && index_nos[i] != DeletedIndex) continue;
@@ -68,8 +66,7 @@ std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const
       index_no_ == DeletedIndex ? BuildSystemKey(record->Data(), key.data()) : BuildKey(record->Data(), key.data());
       builders[i]->Add(key.data(), number);
     }
-    const int percent = static_cast<int>(std::int64_t{number} * 100 / count);
-    if (progress && percent >= told + step) progress(told = percent);
+    if (progress) progress->Done(number, count);
   }
 
   std::vector<TDuplicate> duplicates;
@@ -78,7 +75,6 @@ std::vector<TLocalCursor::TDuplicate> TLocalCursor::BuildIndexes(std::span<const
     builders[i]->Finish();
     for (const int number : builders[i]->GetDuplicates()) duplicates.push_back({index_nos[i], number});
   }
-  if (progress && told != 100) progress(100);
   return duplicates;
 }
 
@@ -88,10 +84,14 @@ void TLocalCursor::AddIndex(TIndexDesc desc) {
   const int index_no = GetIndexCount();
   try {
     const TReading reading(*this);
-    const auto progress = [&](int percent) { Tell(OnIndexProgress, percent); };
-    if (GetTableRecordCount() > 0 && !BuildIndexes({&index_no, 1}, progress).empty()) {
-      const TOtherIndex added(*this, index_no);
-      RaiseDuplicateKey();
+    if (GetTableRecordCount() > 0) {
+      TProgress progress(directory_->Session(), [&](int percent) { Tell(OnIndexProgress, percent); });
+      const bool has_duplicates = !BuildIndexes({&index_no, 1}, &progress).empty();
+      progress.End();
+      if (has_duplicates) {
+        const TOtherIndex added(*this, index_no);
+        RaiseDuplicateKey();
+      }
     }
     if (!desc.Temporary) FlushBuffers(false, {.IndexHeader = true});
   } catch (...) {
@@ -108,7 +108,7 @@ void TLocalCursor::FreePages(int index_no) {
     table_->Index().FreeIndexPages(*this);
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
-    table_->Index().SetRootPageNo(index_no, 0);  // its pages stay unused: better than an index that cannot be dropped
+    table_->Index().SetRootPageNo(index_no, 0);  // the pages stay unused, but a damaged index can be dropped
   }
 }
 
@@ -127,16 +127,25 @@ void TLocalCursor::DropIndex(int index_no, bool remove) {
 void TLocalCursor::DeleteIndex(const std::string& name, bool remove) {
   CheckExclusive();
   CheckWritable();
-  const int index_no = table_->Index().FindIndex(name);
+  const int index_no = FindIndex(name);
   if (index_no < 0) Raise(ENGINE_INVALIDINDEXNAME, {}, name);
-  DropPagesAndDefinition(index_no, remove);
-  DefinitionsChanged();
+  DropIndex(index_no, remove);
   FlushBuffers(false, {.IndexHeader = true});
-  UseIndex(PrimaryIndex);
-  SetToBegin();
+  ClearRange();
+  SelectIndex(PrimaryIndex);
+  ShowAnew();
 }
 
-// The index file was lost. What its secondary indexes were nobody here knows.
+void TLocalCursor::AllowDuplicateKeys(int index_no) {
+  TIndexDesc desc = GetIndexDesc(index_no);
+  desc.Unique = false;
+  desc.KeySize = static_cast<std::uint16_t>(desc.KeySize + 4);  // for the identity behind the fields
+  table_->Index().SetIndexDesc(index_no, desc);
+  shared_->DefinitionsChanged();
+}
+
+// An index file that was lost is replaced by an empty one. Its definitions are lost with it, but for the system
+// indexes.
 void TLocalCursor::RebuildSystemIndex() {
   TWriting writing(*this);
   table_->Index().SetInternalPrimaryIndex(true);

@@ -146,7 +146,7 @@ TEST_F(Indexes, ThatAreTemporaryForgetWhatWasRefused) {
   EXPECT_EQ(Numbers(*horses), (std::vector<int>{5, 3, 2, 1}));
 
   const TLocalCursor::TReading reading(*horses);
-  std::array<std::uint8_t, KeyBufferSize> first, last;
+  TKeyBuffer first, last;
   horses->SetMinKey(first.data());
   horses->SetMaxKey(last.data());
   EXPECT_EQ(horses->FindKeyRange(first.data(), last.data()).Count(), 4);
@@ -196,6 +196,50 @@ TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
 
   horses->DeleteIndex("");
   EXPECT_EQ(Numbers(*by_name), (std::vector<int>{1, 2, 3})) << "as they stand in the file";
+}
+
+// "ByAge" gets the number that "ByName" had, before the clones have read again.
+TEST_F(Indexes, ThatMoveAreFoundByClones) {
+  const auto horses = OpenExclusively();
+  for (int i = 1; i <= 3; ++i) Append(*horses, i, "Star", 10 - i);
+  const auto by_age = horses->Clone(), by_name = horses->Clone();
+  by_age->SetIndexName("ByAge");
+  by_name->SetIndexName("ByName");
+  horses->DeleteIndex("ByName");
+  by_name->SetIndexName("ByAge");
+  EXPECT_EQ(Numbers(*by_name), (std::vector<int>{3, 2, 1}));
+  Append(*by_age, 4, "Moon", 1);
+  EXPECT_EQ(by_age->GetIndexName(), "ByAge");
+  EXPECT_EQ(Numbers(*by_age), (std::vector<int>{4, 3, 2, 1}));
+}
+
+// A key that was added is missing when the change is taken back.
+TEST_F(Indexes, ThatAreDamagedKeepNoLock) {
+  const auto horses = Open();
+  Append(*horses, 1, "Star", 1);
+  database->StartTransaction();
+  {
+    const TLocalCursor::TWriting writing(*horses);
+    horses->SelectIndex(1);
+    TKeyBuffer key;
+    horses->SetMinKey(key.data());
+    horses->AddKey(key.data(), 1);
+    horses->Table().Index().RemoveKey(*horses, key.data());
+  }
+  database->Commit(true, false);
+
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  other.Table().ReadLock();
+  LockPatience = 20;
+  EXPECT_EQ(CodeOf([&] { Append(*horses, 2, "Moon", 2); }), ENGINE_LOCKTIMEOUT) << "without a lock it would write";
+  LockPatience = 98'300;
+  other.Table().ReadUnlock();
+  Append(*horses, 2, "Moon", 2);
+  other.Refresh();
+  EXPECT_EQ(Numbers(other), (std::vector<int>{1, 2}));
 }
 
 }  // namespace

@@ -10,8 +10,6 @@
 
 namespace {
 
-using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
-
 int Sign(int order) { return (order > 0) - (order < 0); }
 
 }  // namespace
@@ -66,8 +64,8 @@ int TDataCursor::CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int s
   return CompareKeyBytes(a + key_->FieldsSize, b + key_->FieldsSize, rest, key_->Desc.Descending);
 }
 
-// The lowest or highest key that begins with the first `length` bytes. Where a language sorts texts, its own lowest and
-// highest characters do that, and a descending field of an ascending index has them the other way round.
+// Makes the lowest or highest key that begins with the first `length` bytes of `key`. In a table with a language its
+// lowest or highest character fills texts, and a descending field of an ascending index takes the other one.
 void TDataCursor::FillKey(std::uint8_t* key, int length, bool high) const {
   const int size = key_->Desc.KeySize;
   const auto fill = [&](int from, int to, std::uint8_t value) {

@@ -3,12 +3,6 @@
 
 #include "db/cursor/local_cursor.h"
 
-namespace {
-
-using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
-
-}  // namespace
-
 // --- The current index ---------------------------------------------------------------------------------------------
 
 void TLocalCursor::SelectIndex(int index_no) {
@@ -25,32 +19,30 @@ void TLocalCursor::DefinitionsChanged() {
 }
 
 void TLocalCursor::SetIndexName(const std::string& name) {
-  const int index_no = table_->Index().FindIndex(name);
+  const int index_no = FindIndex(name);
   if (index_no < 0) Raise(ENGINE_INVALIDINDEXNAME, {}, name);
   SwitchToIndex(index_no);
 }
 
 void TLocalCursor::SwitchToIndex(int index_no) {
-  if (index_no != index_no_) UseIndex(index_no);
-}
-
-void TLocalCursor::UseIndex(int index_no) {
+  // A clone may have deleted an index, so that another one now has the number of the current index.
+  if (index_no == index_no_ && (!key_ || key_->Desc.Name == GetIndexDesc(index_no).Name)) return;
   const int record_no = at_begin_ || at_end_ ? 0 : GetPhysicalRecordNumber();
   const std::int32_t identity = record::Identity(record_.data());
   const bool before_record = before_record_;
   const TReading reading(*this);
-  if (table_->ReadLock()) FollowChanges();                // while its place is a key of the old index
-  const bool bitmaps_hold = filtered_ && !range_active_;  // they know no order
+  if (table_->ReadLock()) FollowChanges();                // now, because the cursor's place is a key of the old index
+  const bool bitmaps_hold = filtered_ && !range_active_;  // without a range they do not depend on the index
   ClearRange();
   SelectIndex(index_no);
-  place_.Entry = 0;  // of the old index: no way into the new one begins there
+  place_.Entry = 0;  // was a place in the old index
   UpdateFilterState();
   if (filtered_ && !bitmaps_hold)
     RecalcBounds();
   else
     Attempt([&] { ComputeRangeBounds(); });
   if (record_no > 0 && record_no <= GetPhysicalRecordCount()) {
-    // Others may have changed its old key, and so moved the cursor off it.
+    // Following the changes may have moved the cursor off its record, because others had changed the record's old key.
     const TRecordPin record = ReadRecord(record_no);
     if (!record->GetDeleted() && record->GetAutoInc() == identity) {
       std::copy_n(record->Data(), record->GetSize(), record_.begin());
@@ -75,11 +67,12 @@ void TLocalCursor::FillKeyHigh(std::uint8_t* key, int length) const { FillKey(ke
 
 // --- Searches ------------------------------------------------------------------------------------------------------
 
+// The first key that is not below `key`: Position is its place, Equal whether it is `key`. Page and Entry lead to it
+// only when it is equal. Otherwise they may stop at the key before, when that is the last one of its leaf.
 TLeafEntry TLocalCursor::FindLowerBound(const std::uint8_t* key) {
   TLeafEntry at = table_->Index().FindLeaf(*this, [&](const TPage& page, int& entry, int& position) {
     return page.SearchKey(*this, key, true, entry, position);
   });
-  // The last key of its leaf: the next leaf begins with the one that is wanted.
   if (at && !at.Equal && CompareKeys(at.Page->GetKey(at.Entry), key, at.Page->GetKeySize()) < 0) ++at.Position;
   return at;
 }
@@ -108,7 +101,7 @@ bool TLocalCursor::IndexesKnowAllRecords() {
   });
 }
 
-// An older index may have as many keys.
+// An index of an older copy may have the right number of keys, but not that of the newest record.
 bool TLocalCursor::IndexesKnowNewestRecord() {
   const std::int32_t newest = table_->Data().GetLastAutoInc();
   TKeyBuffer key;
@@ -126,7 +119,7 @@ bool TLocalCursor::IndexesKnowNewestRecord() {
     }
     return true;
   }
-  // A new structure leaves deleted records out.
+  // No index knows the newest record. That is right when a restructuring has left it out, as it does with deleted ones.
   for (int number = 1; number <= GetPhysicalRecordCount(); ++number)
     if (ReadRecord(number, raNextInFile)->GetAutoInc() == newest) return false;
   return true;
@@ -157,8 +150,9 @@ void TLocalCursor::ScanKeyRange(const std::uint8_t* low, const std::uint8_t* hig
   });
 }
 
-// The first shown record whose key is not below this one; failing that the last one, at the end. An exact search leaves
-// the position alone when it fails.
+// Goes to the record with that key, and returns whether it is shown. Without one a `nearest` search goes to the first
+// shown record behind, or to the last record with IsEOF set; an exact one stays. With `keep_crack` a cursor before the
+// first record or behind the last one stays there, if it has reached that record again.
 bool TLocalCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack) {
   return Attempt([&] {
     if (GetRecordCount() == 0) {
@@ -179,7 +173,6 @@ bool TLocalCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep
         at_end_ = true;
       }
     }
-    // Whoever stood before the first record or behind the last one stays there, if it is still the first or last.
     const int to_edge = keep_crack && was_at_begin ? -1 : keep_crack && was_at_end ? 1 : 0;
     if (to_edge != 0) {
       at_begin_ = at_end_ = false;

@@ -3,13 +3,13 @@
 
 #include "db/cursor/local_cursor.h"
 
-// A cursor that reads an index holds a copy of the leaf under its current key, which it shares with the cache, and the
-// key's place in the whole index, counted from 1. A range is two such places. So every move ends in MoveToShown: from
-// some place on, the so many'th record that is to be seen.
+// A cursor in the order of an index keeps a copy of the leaf with its current key, and the place of that key in the
+// whole index, counted from 1. A range is given by two such places. So every move ends in MoveToShown, which goes to
+// the n'th shown record from some place on.
 
 namespace {
 
-constexpr int KeysPerSearch = 100;  // that a walk passes while one record is read and its key found
+constexpr int KeysPerSearch = 100;  // a walk passes so many keys while one record is read and its key found
 
 }  // namespace
 
@@ -24,6 +24,7 @@ void TLocalCursor::ClearPosition() {
   before_record_ = false;
 }
 
+// Goes to the next entry (1) or the one before (-1). False: the index ends here.
 bool TLocalCursor::Advance(TWalk& at, int direction) {
   at.Entry += direction;
   at.PositionNo += direction;
@@ -38,12 +39,13 @@ bool TLocalCursor::Advance(TWalk& at, int direction) {
   return true;
 }
 
+// Finds the entry at a place in the index: in the cursor's own leaf or beside it, or else from the root down.
 TLocalCursor::TWalk TLocalCursor::Seek(int position) {
   if (place_.Entry > 0 && place_changes_ == table_->GetChangeCount()) {
     const int entry = place_.Entry + position - place_.PositionNo;
     TWalk at{.Page = &place_.Page, .Pin = {}, .Entry = entry, .PositionNo = position};
     if (entry >= 1 && entry <= place_.Page.GetEntryCount()) return at;
-    // The usual ways out of a page lead into the ones beside it.
+    // Most moves out of a page lead to the first entry of the next one or the last of the one before.
     const int step = entry == 0 ? -1 : entry == place_.Page.GetEntryCount() + 1 ? 1 : 0;
     at.Entry -= step;
     at.PositionNo -= step;
@@ -64,6 +66,7 @@ void TLocalCursor::Take(const TWalk& at) {
   at_begin_ = at_end_ = before_record_ = false;
 }
 
+// The places of all visible records, if walking past hidden ones has cost as much as making this list. Null otherwise.
 const std::vector<int>* TLocalCursor::VisiblePlaces() {
   TVisiblePlaces& places = visible_places_;
   const std::uint32_t changes = table_->GetChangeCount();
@@ -80,7 +83,7 @@ const std::vector<int>* TLocalCursor::VisiblePlaces() {
     std::vector<int> positions;
     positions.reserve(static_cast<std::size_t>(filtered_count_));
     if (searches < keys) {
-      std::array<std::uint8_t, KeyBufferSize> key;
+      TKeyBuffer key;
       for (int record_no = 0, place = 0; visible_.StepForward(record_no, 1, place);) {
         BuildKey(ReadRecord(record_no)->Data(), key.data());
         const TLeafEntry at = FindLowerBound(key.data());
@@ -99,8 +102,8 @@ const std::vector<int>* TLocalCursor::VisiblePlaces() {
   return places.Positions.empty() ? nullptr : &places.Positions;
 }
 
-// Goes to the so many'th shown record from a place on, which counts itself; backward for a negative count. False: there
-// are not so many, and the cursor stays where it is.
+// Goes to the `count`th shown record from a place on, which is the first itself if it is shown. A negative count goes
+// backward. False: there are fewer, and the cursor stays where it is.
 bool TLocalCursor::MoveToShown(int from, int count) {
   UpdateRangeBounds();
   if (range_first_ == 0) return false;
@@ -135,7 +138,8 @@ bool TLocalCursor::MoveToShown(int from, int count) {
   return true;
 }
 
-// The place of the current key. When it has gone, the place beside its gap that a step in that direction starts from.
+// The place of the current key, from which a step starts. When the key is gone, a step starts beside its gap, so that
+// the first key in its direction is the next one.
 int TLocalCursor::OwnPosition(int direction) {
   if (place_.Entry == 0 || place_changes_ == table_->GetChangeCount()) return place_.PositionNo;
   const TLeafEntry at = FindLowerBound(CurrentKey());
@@ -144,7 +148,8 @@ int TLocalCursor::OwnPosition(int direction) {
 
 // --- Moves ---------------------------------------------------------------------------------------------------------
 
-// The so many'th visible record behind or before this one, whose place among them is `position`.
+// Goes to the `count`th visible record behind `record`, whose place among them is `position`. A negative count goes
+// backward. False: there are fewer, and the cursor stays where it is.
 bool TLocalCursor::MoveInRecordOrder(int record, int position, int count) {
   const bool found =
       count > 0 ? visible_.StepForward(record, count, position) : visible_.StepBackward(record, -count, position);
@@ -181,7 +186,7 @@ void TLocalCursor::Step(int count) {
     const int unread = before_record_ && count > 0;
     if (InRecordOrder()) {
       int position = place_.PositionNo;
-      // A record that has been deleted or hidden has no place; the next one takes it.
+      // A record that was deleted or hidden has lost its place to the next one.
       if (!visible_.GetBit(physical_record_)) position = visible_.CountBitsBefore(physical_record_) + (count < 0);
       moved = MoveInRecordOrder(physical_record_ - unread, position - unread, count);
     } else {
@@ -234,7 +239,7 @@ bool TLocalCursor::SetToRecordNumber(int number) {
   return GetRecordNumber() == number && !at_begin_ && !at_end_;
 }
 
-// The first visible record from this one on, or else the last one.
+// Goes to the first visible record from this one on, or else to the last one.
 void TLocalCursor::PositionOnPhysicalRecord(int record) {
   if (GetRecordCount() == 0) return ClearPosition();
   record = std::max(record, 1);
@@ -251,7 +256,7 @@ EngineErrorCode TLocalCursor::SetToCursor(TDataCursor& given) {
     found = visible_.GetBit(record);
     if (found) PositionOnPhysicalRecord(record);
   } else {
-    std::array<std::uint8_t, KeyBufferSize> key;
+    TKeyBuffer key;
     BuildKey(other.record_.data(), key.data());
     found = FindPosition(key.data(), false, false);
   }
@@ -279,13 +284,13 @@ void TLocalCursor::FetchCurrentRecord(bool forward) {
   Attempt([&] {
     const int number = GetPhysicalRecordNumber();
     if (number == 0) {
-      if (!InRecordOrder() && place_.Entry != 0) Raise(ENGINE_INDEXCORRUPT);  // its key leads nowhere
+      if (!InRecordOrder() && place_.Entry != 0) Raise(ENGINE_INDEXCORRUPT);  // the key leads to no record
       std::fill(record_.begin(), record_.end(), 0);
     } else {
       if (!InRecordOrder() && place_.Entry < place_.Page.GetEntryCount())
         table_->Data().ExpectRecord(place_.Page.GetKeyPointer(place_.Entry + 1));
       const TRecordPin record = ReadRecord(number, forward ? raCursorForward : raCursorBackward);
-      // Others may have deleted it just now: Reposition looks again.
+      // While the cursor follows changes, others may have deleted the record just now. Reposition then looks again.
       if ((record->GetDeleted() && !following_ && !table_->IsReadOnly()) || IsLost(record->Data()))
         Raise(ENGINE_FILECORRUPT);
       std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
@@ -359,7 +364,8 @@ int TLocalCursor::GetRecordCount() {
 
 // --- After changes -------------------------------------------------------------------------------------------------
 
-// Where the record that the cursor stood on has been: `found` if it is still there.
+// The cursor has gone back to where its record was. Unless that record was `found`, the one behind it has become the
+// current one, and is also the next one.
 void TLocalCursor::StandInGap(bool found, bool was_before_record) {
   before_record_ = (!found || was_before_record) && !at_begin_ && !at_end_;
 }
@@ -376,7 +382,7 @@ void TLocalCursor::Resync() {
       at_end_ = (at_end && place_.PositionNo == filtered_count_) || physical_record_ < record;
       return StandInGap(physical_record_ == record, before_record);
     }
-    std::array<std::uint8_t, KeyBufferSize> key;
+    TKeyBuffer key;
     BuildKey(record_.data(), key.data());
     StandInGap(FindPosition(key.data(), true, true), before_record);
   });
@@ -392,7 +398,7 @@ void TLocalCursor::RecalcBounds() {
   });
 }
 
-// The cursor is about to stand on that record, whatever edge it was at.
+// The cursor is about to go to the appended record, and leaves the edge where it may have stood.
 void TLocalCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
   ComputeRangeBounds();
   if (filtered_) FilterRecordChanged(record_no, record);

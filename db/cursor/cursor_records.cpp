@@ -3,12 +3,6 @@
 
 #include "db/cursor/local_cursor.h"
 
-namespace {
-
-using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
-
-}  // namespace
-
 // --- New records ---------------------------------------------------------------------------------------------------
 
 EngineErrorCode TLocalCursor::CloneCurrentRecord(std::uint8_t* buffer) {
@@ -32,7 +26,7 @@ EngineErrorCode TLocalCursor::CloneCurrentRecord(std::uint8_t* buffer) {
 
 // --- Editing -------------------------------------------------------------------------------------------------------
 
-// Whether a buffer holds what is stored, BLOBs open or not.
+// Whether a buffer holds what is stored, even when BLOBs are open in it.
 bool TLocalCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* stored) {
   const auto size = static_cast<std::size_t>(table_->Data().GetRecordSize());
   if (std::memcmp(buffer, stored, size) == 0) return true;
@@ -57,14 +51,14 @@ EngineErrorCode TLocalCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) 
   const TReading reading(*this);
   if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
   if (at_begin_ || at_end_) {
-    // The record that is to be edited has gone, and none stands behind it.
+    // The record that is to be edited was deleted, and there is none behind it.
     if (lock && buffer && record::Link(buffer) > 0) Raise(ENGINE_KEYORRECDELETED);
     if (buffer) ClearRecordBuffer(buffer);
     return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
   }
   FetchCurrentRecord();
   before_record_ = false;
-  // BLOBs that are open in the buffer stay so.
+  // A buffer that holds this record already keeps the handles of its open BLOBs.
   if (buffer && (blobs_.empty() || !SameRecord(buffer, record_.data())))
     std::memcpy(buffer, record_.data(), record_.size());
   return ENGINE_NONE;
@@ -81,15 +75,15 @@ bool TLocalCursor::IsEdited(const std::uint8_t* buffer) const {
 
 // --- Changes -------------------------------------------------------------------------------------------------------
 
-// A change of one record. Unless it is finished, its end puts back whatever the operation has done to buffer, BLOBs,
-// locks and table.
+// A change of one record. Without a call of Finish its end takes back what the operation has done to the buffer's
+// header, the BLOBs and the indexes.
 class TLocalCursor::TRecordChange {
  public:
   explicit TRecordChange(TLocalCursor& cursor, std::uint8_t* buffer = nullptr)
       : cursor_(cursor), writing_(cursor), buffer_(buffer) {
     if (buffer_) std::memcpy(header_, buffer_, RecordHeaderSize);
     if (!cursor_.save_failed_) return;
-    cursor_.table_->FlushBuffers({.Trim = true});
+    cursor_.table_->FlushBuffers({.Trim = true});  // or raises, before anything new is changed
     cursor_.save_failed_ = false;
   }
 
@@ -101,20 +95,20 @@ class TLocalCursor::TRecordChange {
     if (unlock_ == 0 || unlock_ != cursor_.locked_record_) return;
     try {
       cursor_.UnlockRecord();
-    } catch (const EEngineError&) {  // says nothing about the change
+    } catch (const EEngineError&) {  // the change is done all the same
     }
   }
   TRecordChange(const TRecordChange&) = delete;
   TRecordChange& operator=(const TRecordChange&) = delete;
 
-  // Raises when another session is editing the record. That session is not waited for: it needs the table, which is
-  // locked here meanwhile. The record stays locked only in a transaction, until that ends: otherwise the table's lock
-  // is enough.
+  // Raises 10258 when another session is editing the record. There is no use in waiting for that session, because it
+  // needs the table, which is locked here. The record itself is locked only in a transaction, until that ends:
+  // otherwise the table's lock is enough.
   void CheckLock(int record_no) {
     TDataTable& table = *cursor_.table_;
     if (table.IsExclusive() || cursor_.locked_record_ == record_no) return;
     if (table.IsCursorLocked(record_no)) cursor_.Raise(ENGINE_RECLOCKFAILED);
-    if (table.IsRecordLocked(record_no)) return;  // until the end of this transaction
+    if (table.IsRecordLocked(record_no)) return;  // by this transaction
     if (!table.InTransaction() && table.Data().LockRecordByte(record_no)) {
       table.Data().UnlockRecordByte(record_no);
     } else {
@@ -123,15 +117,15 @@ class TLocalCursor::TRecordChange {
     }
   }
 
-  // The editing is over.
+  // The edit is over: its lock goes with this object.
   void UnlockAtEnd(int record_no) { unlock_ = record_no; }
 
   void Finish(int record_no, const TDataTable::TFlush& what) {
     try {
       writing_.Flush(record_no, what);
     } catch (const EEngineError&) {
-      // An exclusive table has the change in its caches, which it wanted to empty: the next change, or the table's
-      // close, tries again and tells.
+      // An exclusive table holds the change in its caches, which were only too full. The next change or the table's
+      // close writes them again, and raises if that fails.
       if (!cursor_.table_->IsExclusive()) throw;
       cursor_.save_failed_ = true;
       cursor_.StoreChangeCounts();
@@ -149,13 +143,14 @@ class TLocalCursor::TRecordChange {
   int unlock_ = 0;
 };
 
-// The change is done: what fails now, perhaps a filter's own routine, comes up again at the next read.
+// Shows what has changed. A failure here, perhaps of a filter's routine, is no failure of the change, which is done. It
+// comes up again at the next read.
 void TLocalCursor::ShowChange(int record_no, bool deleted) {
   try {
     deleted ? RecalcBoundsAfterDelete(record_no) : RecalcBoundsAfterAppend(record_no, record_.data());
     Resync();
   } catch (const std::exception&) {
-    seen_changes_ = 0;
+    LookAnewAtNextRead();
   }
 }
 
@@ -168,6 +163,7 @@ void TLocalCursor::ForEachKeyIndex(const TUse& use) {
   }
 }
 
+// Raises 9729 when another record has one of the record's unique keys. `old_record` is null for a new record.
 void TLocalCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
   if (query_result_ && !query_source_) return;
   TKeyBuffer key, old_key;
@@ -175,7 +171,7 @@ void TLocalCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* 
     build(record, key.data());
     if (old_record) build(old_record, old_key.data());
     if (old_record && std::memcmp(key.data(), old_key.data(), key_->Desc.KeySize) == 0) return;
-    // In a language's order the record's own old key may equal the new one.
+    // In a language's order the new key may equal the record's own old one.
     if (IsDuplicateKey(key.data()) && !(old_record && KeyExists(key.data(), record::Link(old_record))))
       RaiseDuplicateKey();
   };
@@ -187,6 +183,8 @@ void TLocalCursor::CheckNewKeys(const std::uint8_t* record, const std::uint8_t* 
   check(BuildSystemKey);
 }
 
+// Takes the keys of the old record out of all indexes, and puts those of the new one in. Either may be null. Returns
+// whether any key has changed.
 bool TLocalCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record) {
   bool changed = false;
   TKeyBuffer key, old_key;
@@ -201,23 +199,23 @@ bool TLocalCursor::ChangeKeys(const std::uint8_t* record, const std::uint8_t* ol
   return changed;
 }
 
-// The next one. After the highest they begin anew, where some are still in use.
+// The next identity that no active record has. Some may be in use when the numbers begin anew.
 std::int32_t TLocalCursor::NewIdentity() {
   std::int32_t identity = table_->Data().PeekAutoInc();
   const TOtherIndex selected(*this, DeletedIndex);
   TKeyBuffer key{};
-  for (;; identity = identity == INT32_MAX ? 1 : identity + 1) {
+  for (;; identity = Successor(identity)) {
     EncodeInt32Key(&key[1], identity);
     if (!KeyExists(key.data())) return identity;
   }
 }
 
-// The key of a record in the selected "Sys Deleted" once it is deleted. An identity that was given by hand may be that
-// of another deleted one: the record then gets one that is free.
+// Marks a record as deleted and adds its key to "Sys Deleted", which is selected. When another deleted record has the
+// same identity, which happens with identities that were given by hand, this one gets a free one.
 void TLocalCursor::AddDeletedKey(std::uint8_t* record, int record_no) {
   TKeyBuffer key;
   record::SetStatus(record, record::Deleted);
-  for (std::int32_t other = table_->Data().PeekAutoInc();; other = other == INT32_MAX ? 1 : other + 1) {
+  for (std::int32_t other = table_->Data().PeekAutoInc();; other = Successor(other)) {
     BuildSystemKey(record, key.data());
     if (table_->Index().AddNewKey(*this, key.data(), record_no)) return NoteKeyChange(key.data(), record_no, true);
     record::SetIdentity(record, other);
@@ -229,7 +227,7 @@ void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   CheckRecordValues(buffer);
   TRecordChange change(*this, buffer);
   TDataFile& data = table_->Data();
-  const bool reuse = !HasInternalPrimaryIndex();
+  const bool reuse = !HasInternalPrimaryIndex();  // a table without a primary key keeps the order of its records
   const int number = data.GetNewRecordNo(*this, reuse);
   record::SetStatus(buffer, record::Active);
   record::SetLink(buffer, number);
@@ -254,7 +252,7 @@ void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
 
   const std::int32_t identity = record::Identity(buffer);
   {
-    const TRecordPin record = data.AllocRecord(*this, reuse);  // the last step that may fail
+    const TRecordPin record = data.AllocRecord(*this, reuse);  // the last step that may fail before the flush
     record->Initialize(identity);
     record->SetFieldData(buffer);
     if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
@@ -276,7 +274,7 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
   TRecordChange change(*this, buffer);
   const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
   if (number == 0) Raise(ENGINE_NOCURRREC);
-  if (number > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);  // its transaction was rolled back
+  if (number > GetPhysicalRecordCount()) Raise(ENGINE_KEYORRECDELETED);  // a rollback has taken it away
   change.CheckLock(number);
   TRecordPin record = ReadRecord(number);
   if (record->GetDeleted() || !record->SameData(before.data())) Raise(ENGINE_KEYORRECDELETED);
@@ -301,7 +299,7 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
     keys_changed = true;
   }
 
-  // Nothing may fail from here on.
+  // Nothing may fail from here to the flush: nobody would take back what changes now.
   record->SetFieldData(buffer);
   record->SetAutoInc(identity);
   if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
@@ -324,7 +322,7 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   CheckWritable();
   const bool edited = IsEdited(buffer);
 
-  // BLOBs that are opened to be deleted do not outlast the attempt.
+  // BLOBs that are opened to be deleted are closed again when the deletion fails.
   struct TOpened {
     explicit TOpened(TLocalCursor& c) : Cursor(c), Count(c.blobs_.size()) {}
     ~TOpened() {
@@ -358,9 +356,9 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
     AddDeletedKey(image.data(), number);
   }
 
-  // Nothing may fail from here on.
+  // Nothing may fail from here to the flush: nobody would take back what changes now.
   if (has_blobs) StoreBlobFieldValues(image.data());
-  std::fill(image.begin() + RecordHeaderSize, image.end(), std::uint8_t{0});  // nobody is to read in the file what went
+  std::fill(image.begin() + RecordHeaderSize, image.end(), std::uint8_t{0});  // deleted values do not stay in the file
   record->SetFieldData(image.data());
   record->SetAutoInc(record::Identity(image.data()));
   table_->Data().FreeRecord(*record, !HasInternalPrimaryIndex());

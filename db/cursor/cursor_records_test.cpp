@@ -75,7 +75,7 @@ class Records : public TNotesTest, public ::testing::WithParamInterface<EMode> {
     TLocalCursor::TWriting writing(*notes);
     {
       const TLocalCursor::TOtherIndex selected(*notes, index_no);
-      std::array<std::uint8_t, KeyBufferSize> key;
+      TKeyBuffer key;
       const TRecordPin record = notes->ReadRecord(record_no);
       if (index_no == DeletedIndex)
         TLocalCursor::BuildSystemKey(record->Data(), key.data());

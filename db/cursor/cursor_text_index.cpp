@@ -11,23 +11,16 @@
 //   3  61  the word in capitals, with zeros behind it
 //  64   4  the record's identity
 //
-// How texts fall into words stands in a chain of data pages beside it: the number of stop words and each of them, then
-// the two sets of characters, 32 bytes each. Counts and lengths are int32, each length is followed by its bytes, and
-// none of them lies in two pages: what does not fit begins the next one.
+// How texts fall into words is stored in a chain of data pages beside the index: the number of stop words and each of
+// them, then the two sets of characters, 32 bytes each. Counts and lengths are int32, and each length is followed by
+// its bytes. None of these items lies in two pages: one that does not fit begins the next page.
 
 namespace {
 
 constexpr int MaxStopWord = 255;
 
-using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
-
 TKeyBuffer WordKey(int field_no, const std::string& word, const TLocalCursor& cursor, const std::uint8_t* record) {
-  TKeyBuffer key{};
-  key[0] = 1;
-  EncodeWordKey(&key[1], static_cast<std::uint16_t>(field_no));
-  std::string capitals = word.substr(0, MaxTextIndexWord);
-  LocaleUpperCase(cursor.LanguageID(), cursor.SortID(), capitals);
-  std::memcpy(&key[WordAt], capitals.data(), capitals.size());
+  TKeyBuffer key = cursor.BuildWordKey(field_no, word);
   EncodeInt32Key(&key[WordEnd], record::Identity(record));
   return key;
 }
@@ -100,60 +93,72 @@ void TLocalCursor::ReadTextIndexPages() {
   text_params_changed_ = false;
 }
 
-// A page for data: that one if it is fit for it, or a new one.
-TPagePin TLocalCursor::GetParamsPage(int page_no) {
-  if (page_no != 0) {
-    try {
-      if (TPagePin page = ReadPage(page_no); page->GetData()) return page;
-    } catch (const EEngineError& error) {
-      if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
-    }
-  }
-  TPagePin page = table_->Index().AllocPage(*this);
-  page->SetPageType(ptData);
-  return page;
-}
-
 void TLocalCursor::WriteTextIndexParams() {
   TWriting writing(*this);
   {
     const TOtherIndex selected(*this, TextIndex);
-    TPagePin page = GetParamsPage(table_->Index().GetDataRootPageNo(TextIndex));
-    table_->Index().SetDataRootPageNo(TextIndex, page->GetPageNo());
-    int position = 0;
-    const auto put = [&](const void* item, std::size_t size) {
-      const auto count = static_cast<int>(size);
-      if (position + count > PageDataSize) {
-        TPagePin next = GetParamsPage(page->GetNextPage());
-        page->SetNextPage(next->GetPageNo());
-        page = std::move(next);
-        position = 0;
-      }
-      std::memcpy(page->ChangeData() + position, item, size);
-      position += count;
-    };
-    const auto put_number = [&](std::size_t number) {
-      const auto stored = static_cast<std::int32_t>(number);
-      put(&stored, sizeof stored);
-    };
-
-    const TLanguageStringList& words = text_params_.StopWords;
-    put_number(static_cast<std::size_t>(words.Count()));
-    for (int i = 0; i < words.Count(); ++i) {
-      const std::string word = words[i].substr(0, MaxStopWord);
-      put_number(word.size());
-      put(word.data(), word.size());
-    }
-    for (const TCharSet* set : {&text_params_.SpaceChars, &text_params_.IncludeChars}) {
-      put_number(set->Bits.size());
-      put(set->Bits.data(), set->Bits.size());
-    }
+    WriteTextIndexPages(table_->Index(), *this, text_params_);
   }
   writing.Flush(0, {.IndexHeader = true});
   text_params_changed_ = false;
 }
 
+void TLocalCursor::WriteTextIndexPages(TIndexFile& index, TStorageCursor& cursor, const TTextIndexParams& params) {
+  // The page of that number if it can hold parameters, or else a new one.
+  const auto get_page = [&](int page_no) {
+    TPagePin page;
+    try {
+      while (page_no != 0 && !index.ReadPage(cursor, page_no, page)) {
+      }
+      if (page && page->GetData()) return page;
+    } catch (const EEngineError& error) {
+      if (error.ErrorCode != ENGINE_INDEXCORRUPT) throw;
+    }
+    page = index.AllocPage(cursor);
+    page->SetPageType(ptData);
+    return page;
+  };
+  TPagePin page = get_page(index.GetDataRootPageNo(TextIndex));
+  index.SetDataRootPageNo(TextIndex, page->GetPageNo());
+  int position = 0;
+  const auto put = [&](const void* item, std::size_t size) {
+    const auto count = static_cast<int>(size);
+    if (position + count > PageDataSize) {
+      TPagePin next = get_page(page->GetNextPage());
+      page->SetNextPage(next->GetPageNo());
+      page = std::move(next);
+      position = 0;
+    }
+    std::memcpy(page->ChangeData() + position, item, size);
+    position += count;
+  };
+  const auto put_number = [&](std::size_t number) {
+    const auto stored = static_cast<std::int32_t>(number);
+    put(&stored, sizeof stored);
+  };
+
+  const TLanguageStringList& words = params.StopWords;
+  put_number(static_cast<std::size_t>(words.Count()));
+  for (int i = 0; i < words.Count(); ++i) {
+    const std::string word = words[i].substr(0, MaxStopWord);
+    put_number(word.size());
+    put(word.data(), word.size());
+  }
+  for (const TCharSet* set : {&params.SpaceChars, &params.IncludeChars}) {
+    put_number(set->Bits.size());
+    put(set->Bits.data(), set->Bits.size());
+  }
+}
+
 // --- Words ---------------------------------------------------------------------------------------------------------
+
+TKeyBuffer TLocalCursor::BuildWordKey(int field_no, std::string word) const {
+  TKeyBuffer key{1};
+  EncodeWordKey(&key[1], static_cast<std::uint16_t>(field_no));
+  LocaleUpperCase(language_id_, sort_id_, word);
+  std::memcpy(&key[WordAt], word.data(), word.size());
+  return key;
+}
 
 bool TLocalCursor::IsTextIndexField(int field_no) const {
   for (const int number : GetIndexDesc(TextIndex).FieldNumbers) {
@@ -175,7 +180,8 @@ void TLocalCursor::AddWords(int field_no, std::string_view text, const std::uint
   ReplaceWords(field_no, text, record, {}, record);
 }
 
-// Words that stay keep their keys, unless the record has another identity now.
+// Puts the keys of one text in the place of those of another. Words that both have keep their keys, unless the record
+// has a new identity. Returns whether any key has changed.
 bool TLocalCursor::ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record,
                                 std::string_view old_text, const std::uint8_t* old_record) {
   const bool same_identity = record::Identity(record) == record::Identity(old_record);

@@ -10,7 +10,7 @@ class FullText : public TNotesTest {
   static std::vector<std::string> Words(TLocalCursor& cursor, int field_no) {
     const TLocalCursor::TReading reading(cursor);
     const TLocalCursor::TOtherIndex selected(cursor, TextIndex);
-    std::array<std::uint8_t, KeyBufferSize> low, high;
+    TKeyBuffer low, high;
     cursor.SetMinKey(low.data());
     cursor.SetMaxKey(high.data());
     std::vector<std::string> words;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The value that a default, minimum or maximum stands for. False: fields of this type have none.
+// Reads the value of a default, minimum or maximum. False: fields of this type have none.
 bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer& value) {
   value.fill(0);
   void* at = value.data();
@@ -45,10 +45,10 @@ bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer
   }
 }
 
-// Below, at or above 0 as a value lies below, at or above a limit. There is none for booleans.
+// Returns a number below, at or above 0 as the value lies below, at or above the limit. Booleans have no limits: 0.
 int CompareWithLimit(const TFieldDesc& desc, const std::string& limit_text, const TValueBuffer& value,
                      const TDataCursor& cursor) {
-  if (desc.Type == eftBCD) {  // the limit may have more decimals than the field
+  if (desc.Type == eftBCD) {  // compared in full, because the limit may have more decimals than the field
     const std::int64_t units = BCDToCurrency(value.data()).Units(), edge = SQLTextToCurrency(limit_text).Units();
     return (units > edge) - (units < edge);
   }

@@ -116,7 +116,7 @@ void TDataCursor::LoadTableFieldDefs() {
   record_.assign(static_cast<std::size_t>(record_size_), 0);
 }
 
-// What the record operations need to know without looking at each field. Defaults and checks are the table's.
+// Lets the record operations know which fields there are without a look at each. Defaults and checks are the table's.
 void TDataCursor::SetFieldFlags() {
   has_value_checks_ = has_defaults_ = has_computed_fields_ = has_auto_inc_ = false;
   for (const TFieldDesc& field : fields_) has_computed_fields_ = has_computed_fields_ || field.Computed;

@@ -11,14 +11,14 @@
 
 class TDataCursor;
 
-// True keeps the record, which is as stored. It must not add or drop filters of the cursor.
+// True keeps the record, which is given as it is stored. The routine must not add or drop filters of the cursor.
 using TFilterCallback = std::function<bool(TDataCursor& cursor, const std::uint8_t* record, int record_no)>;
 
 struct TRecordFilterOptions {
-  bool AtEnd = false;             // stays behind the filters without it, and asks only about what they let pass
+  bool AtEnd = false;             // the filter stands behind those without AtEnd, and tests only what they let pass
   bool Estimate = false;          // GetOptimizeLevel counts keys
-  bool LargeRange = false;        // of a query's source: GetOptimizeLevel is 0 for what selects most of the table
-  bool CaseInsensitive = false;   // texts equal in any letter case
+  bool LargeRange = false;        // in a query's source GetOptimizeLevel is 0 for what selects most of the table
+  bool CaseInsensitive = false;   // texts are equal in any letter case
   bool NoPartialCompare = false;  // Name = 'Sm*' looks for the star itself
 };
 

@@ -9,17 +9,16 @@
 #include "db/expression/column_condition.h"
 #include "db/values/text_helpers.h"
 
-// A condition on one column selects keys that stand side by side in an index on it: all of them are known by two
-// searches, and their number before any is read. The other way to answer a condition is to read the records that are
-// still in question. Both must always select the same ones, so what an evaluation does with NULLs, with texts that are
-// longer than the field and with numbers that are none is done here with keys.
+// A condition on one column selects keys that stand side by side in an index on that column. Two searches find the
+// first and the last of them, and so their number before any is read. The other way to answer a condition is to read
+// the records that are still in question. Both ways must select the same records, so the keys are chosen as an
+// evaluation treats NULLs, texts longer than the field and floats that are no numbers.
 
 namespace {
 
-using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
 using TStretch = TKeyPlaces::TStretch;
 
-constexpr double LargeShare = 0.9;  // of a table: a condition that selects more is not worth an index
+constexpr double LargeShare = 0.9;  // a condition that selects more of the table is not worth an index
 
 bool IsChain(const TExpToken& node, TExpOperator op) { return node.Kind == etBinary && node.Operator == op; }
 bool IsNot(const TExpToken& node) { return node.Kind == etUnary && node.Operator == opNot; }
@@ -85,12 +84,12 @@ bool FitsKey(const TExpToken& column, const TExpToken& value, std::uint16_t lang
   }
 }
 
-// The column whose index can serve the condition; null: there is none.
+// The column whose index can serve the condition. Null: no index can.
 const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& comparison, const TLocalCursor& cursor) {
   const std::uint16_t language_id = cursor.LanguageID();
   const TExpToken* column = comparison.Tested;
   if (!column) return nullptr;
-  if (node.Kind == etPartial && language_id != 0) return nullptr;  // texts that begin alike may stand apart
+  if (node.Kind == etPartial && language_id != 0) return nullptr;  // a language may sort texts that begin alike apart
   if (node.CaseInsensitive && IsCaseFunctionOfColumn(column) && (node.Kind == etPartial || IsUpperFunction(column)))
     column = column->Args[0].get();
   if (column->Kind != etColumn || column->DataType == eftBlob) return nullptr;
@@ -98,7 +97,8 @@ const TExpToken* IndexableColumn(const TExpToken& node, const TComparison& compa
   return std::all_of(comparison.Values.begin(), comparison.Values.end(), fits) ? column : nullptr;
 }
 
-// TEXTSEARCH(words IN column) = True. What else one may compare it with asks for records without the words.
+// Only TEXTSEARCH(words IN column) = True can use the full-text index. Other comparisons ask for records without the
+// words.
 bool IsIndexedTextSearch(const TLocalCursor& cursor, const TExpToken& node) {
   if (!IsChain(node, opEqual) || !IsTextSearchFunction(node.Left.get()) || cursor.LanguageID() != 0) return false;
   const TExpToken &words = *node.Left->Args[0], &column = *node.Left->Args[1];
@@ -119,7 +119,7 @@ class TKeySearch {
         nulls_(WithPrefix({NullKeyByte(field_.Descending, cursor.LanguageID())}, 1)) {
     ordered_ = descending_ ? TStretch{0, nulls_.From} : TStretch{nulls_.To, total_};
     if (field_.Desc.Type != eftFloat && field_.Desc.Type != eftTimeStamp) return;
-    // Behind infinity stand values that are no numbers and in order with nothing.
+    // Floats that are no numbers stand behind infinity. No comparison finds them.
     constexpr double infinity = std::numeric_limits<double>::infinity();
     const TStretch last = WithValue(&infinity, field_.Size);
     (descending_ ? ordered_.From : ordered_.To) = descending_ ? last.From : last.To;
@@ -162,7 +162,7 @@ TStretch TKeySearch::WithValue(const void* value, int length) const {
   return WithPrefix(key, length);
 }
 
-// The keys with that value, or with a text that begins with it. Without any the empty stretch where it belongs.
+// The keys with that value, or with a text that begins with it. An empty stretch stands where the value would belong.
 TStretch TKeySearch::EqualTo(const TExpToken& value, int compare_length) const {
   TValueBuffer stored = value.StoredValue();
   if (field_.Desc.Type != eftString) return WithValue(stored.data(), field_.Size);
@@ -171,7 +171,7 @@ TStretch TKeySearch::EqualTo(const TExpToken& value, int compare_length) const {
   if ((prefix ? compare_length : size) <= room)
     return WithValue(stored.data(), prefix ? compare_length + 1 : field_.Size);
 
-  // Longer than the field: right behind the texts that are all of its beginning.
+  // A text longer than the field belongs right behind the stored text that is its beginning.
   stored[static_cast<std::size_t>(room)] = 0;
   const TStretch beginning = WithValue(stored.data(), field_.Size);
   return descending_ ? TStretch{beginning.From, beginning.From} : TStretch{beginning.To, beginning.To};
@@ -181,7 +181,7 @@ void TKeySearch::AddEqual(TKeyPlaces& places, const TExpToken& value, int compar
   places.Add(value.Value().IsNull ? nulls_ : EqualTo(value, compare_length));
 }
 
-// In the order of texts a NULL is an empty one. Other NULLs are in order only with each other.
+// A NULL text is compared as an empty one. Other NULLs are ordered only among themselves.
 void TKeySearch::AddOrdered(TKeyPlaces& places, TExpOperator op, const TExpToken& value) const {
   const TExpValue constant = value.Value();
   const bool text = field_.Desc.Type == eftString && constant.IsText();
@@ -213,7 +213,7 @@ TKeyPlaces TKeySearch::Find(const TExpToken& node, const std::vector<const TExpT
       others = node.Operator == opNotIn;
       break;
     case opBetween:
-    case opNotBetween: {  // all but those that fail on either side
+    case opNotBetween: {  // these are the keys outside of either bound
       for (const auto& [op, value] : {std::pair(opGreaterEqual, values[0]), std::pair(opLessEqual, values[1])}) {
         TKeyPlaces side(info_.IndexNo, info_.Desc.KeySize, total_);
         AddOrdered(side, op, *value);
@@ -268,7 +268,7 @@ void TLocalCursor::AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap
   });
 }
 
-// Reads those keys or all others, whichever are fewer.
+// Reads either these keys or all others, whichever are fewer.
 void TLocalCursor::KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap) {
   const TPooledBitmap found = NewRecordsBitmap();
   found->SetSize(bitmap.Size());
@@ -285,7 +285,8 @@ void TLocalCursor::KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitma
 
 // --- Levels --------------------------------------------------------------------------------------------------------
 
-// The first index that begins with the field. Whatever its letter case, if `any_case` is set or the field is no text.
+// Selects the first index that begins with the field. An index on a text must treat letter case as asked for, unless
+// `any_case` is set.
 bool TLocalCursor::SelectIndexForField(int field_no, bool case_insensitive, bool any_case) {
   const TFieldDesc& field = GetTableFieldDesc(field_no);
   for (int i = HasInternalPrimaryIndex() ? 1 : PrimaryIndex; i <= GetIndexCount(); ++i) {
@@ -369,7 +370,8 @@ void TGrading::Combine(TExpToken& node) const {
                      ? -1
                      : static_cast<int>(std::min<std::int64_t>(cost, std::numeric_limits<int>::max()));
   node.OverThreshold = false;
-  for (TExpToken* side : {&left, &right}) {  // beside a condition that an index serves it is served too
+  // A condition that selects too much for an index of its own is still worth one beside another that an index serves.
+  for (TExpToken* side : {&left, &right}) {
     const TExpToken& other = side == &left ? right : left;
     if (!side->OverThreshold || other.OptimizeLevel != 2) continue;
     side->OptimizeLevel = 2;
@@ -401,7 +403,7 @@ std::optional<TKeyPlaces> TLocalCursor::FindKeysFor(const TExpToken& condition) 
 
 // --- Filtering -----------------------------------------------------------------------------------------------------
 
-// Whether it costs less to read so many bytes of keys than the records that are left.
+// Whether reading so many bytes of keys costs less than reading the records that are left.
 bool TLocalFilter::UseIndex(std::int64_t key_bytes, const TRecordsBitmap& candidates) const {
   return key_bytes <= std::int64_t{candidates.CountBits()} * cursor_.Table().Data().GetRecordSize();
 }
@@ -420,8 +422,8 @@ void TLocalFilter::FilterExpression(TRecordsBitmap& bitmap, const TExpToken& nod
   }
 }
 
-// The shortest stretches of keys first. What indexes do not answer, or not as fast, is asked of each record that is
-// left, all at once.
+// The conditions with the fewest keys come first. Those that no index answers, or none faster than the records would,
+// are tested at last, all in one pass over the records that are left.
 void TLocalFilter::FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
   struct TServed {
     const TExpToken* Condition;
@@ -454,7 +456,7 @@ void TLocalFilter::FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken
   if (!tests.empty()) FilterByRecords(bitmap, tests);
 }
 
-// A chain of ORs that indexes serve wholly.
+// Answers a chain of ORs of which indexes serve every operand.
 void TLocalFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
   std::vector<TKeyPlaces> served;
   std::vector<const TExpToken*> others;
@@ -481,6 +483,51 @@ void TLocalFilter::FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node) {
   bitmap.AndWith(*found);
 }
 
+namespace {
+
+// Reads one record after the other. Those that the cache holds side by side are read in place, without a pin, because a
+// pin takes longer than a simple condition.
+class TRecordReader {
+ public:
+  // `evaluates`: expressions are evaluated between two reads. They may read other records, so that a place in the cache
+  // is good for one record only. They may also read BLOBs, which can empty the cache.
+  TRecordReader(TLocalCursor& cursor, bool evaluates)
+      : cursor_(cursor),
+        data_(cursor.Table().Data()),
+        size_(data_.GetRecordSize()),
+        evaluates_(evaluates),
+        in_place_(!evaluates || !cursor.Table().HasBlobs()) {}
+
+  const std::uint8_t* Read(int record_no) {
+    if (in_place_ && (evaluates_ || record_no - first_ >= count_))
+      records_ = data_.PeekRecords(first_ = record_no, count_);
+    place_ = record_no - first_;
+    if (count_ > 0) return records_ + place_ * size_;
+    pin_.Release();
+    pin_ = cursor_.ReadRecord(record_no, raNextInFile);
+    return pin_->Data();
+  }
+
+  // The record that the processor should begin to fetch now, for it takes about eight records until it is there. Null
+  // when that record is not at hand.
+  const std::uint8_t* Expected() const {
+    constexpr std::ptrdiff_t Ahead = 8;
+    return place_ + Ahead < count_ ? records_ + (place_ + Ahead) * size_ : nullptr;
+  }
+
+ private:
+  TLocalCursor& cursor_;
+  TDataFile& data_;
+  const std::ptrdiff_t size_;
+  const bool evaluates_, in_place_;
+  const std::uint8_t* records_ = nullptr;  // count_ of them in the cache, from number first_ on
+  int first_ = 0, count_ = 0;
+  std::ptrdiff_t place_ = 0;  // of the last one that was read
+  TRecordPin pin_;
+};
+
+}  // namespace
+
 void TLocalFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions) {
   std::vector<TColumnCondition> simple;
   std::vector<const TExpToken*> others;
@@ -493,37 +540,22 @@ void TLocalFilter::FilterByRecords(TRecordsBitmap& bitmap, std::span<const TExpT
     test ? simple.push_back(*test) : others.push_back(condition);
   }
 
-  constexpr std::ptrdiff_t Ahead = 8;  // so many records later the processor has fetched what it is told to expect
-  TDataFile& data = cursor_.table_->Data();
-  const std::ptrdiff_t size = data.GetRecordSize();
-  const bool may_peek = others.empty() || !cursor_.table_->HasBlobs();  // reading a BLOB may empty the caches
-  const std::uint8_t* records = nullptr;                                // cached ones, which stand behind each other
-  int first = 0, count = 0;
+  TRecordReader reader(cursor_, !others.empty());
   for (int record_no = 0, position = 0; bitmap.StepForward(record_no, 1, position);) {
-    if (may_peek && (!others.empty() || record_no - first >= count))  // an evaluation may read other records
-      records = data.PeekRecords(first = record_no, count);
-    TRecordPin pin;
-    const std::uint8_t* record = nullptr;
-    if (count > 0) {
-      const int place = record_no - first;
-      record = records + std::ptrdiff_t{place} * size;
-      if (!simple.empty() && place + Ahead < count) simple.front().Expect(record + Ahead * size);
-    } else {
-      pin = cursor_.ReadRecord(record_no, raNextInFile);
-      record = pin->Data();
-    }
+    const std::uint8_t* const record = reader.Read(record_no);
+    if (const std::uint8_t* const expected = simple.empty() ? nullptr : reader.Expected())
+      simple.front().Expect(expected);
     const auto holds = [&](const TExpToken* condition) { return evaluator_.Test(*condition, record); };
-    if (!std::all_of(simple.begin(), simple.end(), [&](const auto& condition) { return condition.Holds(record); }) ||
-        !std::all_of(others.begin(), others.end(), holds)) {
-      if (cursor_.IsLost(record)) cursor_.Raise(ENGINE_FILECORRUPT);  // else a sum lacks it without a word
-      bitmap.ClearBit(record_no);
-    }
+    if (std::all_of(simple.begin(), simple.end(), [&](const auto& condition) { return condition.Holds(record); }) &&
+        std::all_of(others.begin(), others.end(), holds))
+      continue;
+    if (cursor_.IsLost(record)) cursor_.Raise(ENGINE_FILECORRUPT);  // or a sum would silently lack the lost record
+    bitmap.ClearBit(record_no);
   }
 }
 
-// As TLocalCursor::TextSearch: stop words are passed over, but nothing else to look for finds nothing.
+// Answers as TDataCursor::TextSearch does: stop words are passed over, and a search for nothing else finds nothing.
 void TLocalFilter::TextSearchScan(TRecordsBitmap& bitmap, const TExpToken& search) {
-  constexpr int word_at = 3, word_end = 64;
   const TLanguageStringList words = cursor_.ExtractWords(search.Args[0]->Value().Text, true);
   if (words.Count() == 0) return;
   const TLanguageStringList& stop_words = cursor_.GetTextIndexParams().StopWords;
@@ -536,12 +568,8 @@ void TLocalFilter::TextSearchScan(TRecordsBitmap& bitmap, const TExpToken& searc
     if (!prefix && stop_words.Find(word, place)) continue;
     if (prefix) word.pop_back();
     any = true;
-    LocaleUpperCase(cursor_.LanguageID(), cursor_.SortID(), word);
-    TKeyBuffer low{1};
-    EncodeWordKey(&low[1], search.Args[1]->FieldNo);
-    word.copy(reinterpret_cast<char*>(&low[word_at]), word.size());
-    TKeyBuffer high = low;
-    const int length = prefix ? word_at + static_cast<int>(word.size()) : word_end;
+    TKeyBuffer low = cursor_.BuildWordKey(search.Args[1]->FieldNo, word), high = low;
+    const int length = prefix ? WordAt + static_cast<int>(word.size()) : WordEnd;
     cursor_.FillKeyLow(low.data(), length);
     cursor_.FillKeyHigh(high.data(), length);
     found->SetSize(0);

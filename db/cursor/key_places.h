@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <vector>
 
-// Keys of one index by their places in it: those that a condition selects.
+// The keys that a condition selects, by their places in one index.
 class TKeyPlaces {
  public:
-  // Keys side by side: as many as From stand before the first of them, and To up to the last one.
+  // Keys side by side. From is the number of keys before the first of them, To the number up to the last one.
   struct TStretch {
     int From = 0, To = 0;
   };
@@ -14,12 +14,12 @@ class TKeyPlaces {
   TKeyPlaces(int index_no, int key_size, int total) : index_no_(index_no), key_size_(key_size), total_(total) {}
 
   int IndexNo() const { return index_no_; }
-  const std::vector<TStretch>& Stretches() const { return stretches_; }  // in order, none touches the next
+  const std::vector<TStretch>& Stretches() const { return stretches_; }  // in order, with other keys between them
   int Count() const;
   int CountOthers() const { return total_ - Count(); }
   std::int64_t BytesOf(int keys) const { return std::int64_t{keys} * key_size_; }
 
-  // After any number of Adds, an Arrange or Invert.
+  // Stretches may be added in any order. Arrange or Invert must follow before anything else is asked.
   void Add(TStretch stretch) {
     if (stretch.From < stretch.To) stretches_.push_back(stretch);
   }

@@ -10,7 +10,7 @@ TLocalCursor::TLocalCursor(std::shared_ptr<TLocalDirectory> directory)
 TLocalCursor::~TLocalCursor() {
   try {
     CloseCursor(true);
-  } catch (const std::exception&) {  // whoever wants to know closes it before
+  } catch (const std::exception&) {  // a caller that wants to know calls CloseCursor
   }
   directory_->RemoveCursor(*this);
 }
@@ -23,7 +23,7 @@ TDataHeader TLocalCursor::GetDataHeader() {
   file.FileName = directory_->GetPath() + table_name_ + ".DAT";
   file.InMemory = in_memory_;
   file.Open();
-  TTableWrites writes;  // a change that was killed is put back before anything is read
+  TTableWrites writes;  // takes back a change that was cut off
   if (!in_memory_ && writes.SetTable(directory_->GetPath(), table_name_)) writes.Recover();
   std::uint8_t stored[DataHeaderSize];
   file.Read(0, stored, DataHeaderSize);
@@ -47,10 +47,6 @@ void TLocalCursor::AskForPassword(const std::string& password) {
 
 // --- Opening -------------------------------------------------------------------------------------------------------
 
-TTableLayout TLocalCursor::LayoutOf(TDataTable& table) {
-  return {&table.Data().GetHeader(), &table.Data().GetFieldDescs(), &table.Index().GetHeader()};
-}
-
 void TLocalCursor::OpenCursor() { Open(false); }
 
 void TLocalCursor::OpenForMaintenance(bool repair) { Open(true, repair); }
@@ -63,12 +59,12 @@ void TLocalCursor::Open(bool for_maintenance, bool repair) {
                                                 .Repair = repair,
                                                 .NewFile = repair ? NewFile : "",
                                                 .IsClone = exclusive_clone_});
-  layout_ = LayoutOf(*table_);
+  layout_ = {&table_->Data().GetHeader(), &table_->Data().GetFieldDescs(), &table_->Index().GetHeader()};
   try {
     shared_ = TSharedTable::Of(*table_);
     maintenance_ = for_maintenance;
     read_only_ = read_only_ || table_->IsReadOnly() || table_->IsReadOnlyAttr();
-    // A transaction may have kept it open.
+    // A transaction may have kept the table open. Then its headers are ahead of the files.
     const bool ahead_of_files = table_->InTransaction() && table_->WrittenSinceOpened();
     if (!maintenance_ && table_->OpenCount() == 1 && !ahead_of_files) table_->CheckHeaders();
     if (table_->IsEncrypted()) AskForPassword(table_->Data().GetPassword());
@@ -84,17 +80,16 @@ void TLocalCursor::Open(bool for_maintenance, bool repair) {
     const bool no_keys = table_->Index().GetRootPageNo(DeletedIndex) == 0;
     if (table_->IndexRecreated() && no_keys && GetPhysicalRecordCount() > 0) RebuildSystemIndex();
     const TReading reading(*this);
-    // Whoever has the table open may not have looked for others' changes for long. A statement does so itself.
+    // Other cursors may have had the table open for long without a look at the changes of other programs, which this
+    // lock takes. A statement holds the lock already.
     if (!query_source_) table_->ReadLock();
     SelectIndex(query_source_ ? RecordOrder : PrimaryIndex);
-    UpdateFilterState();
-    RecalcBounds();
-    SetToBegin();
+    ShowAnew();
   } catch (...) {
     const std::exception_ptr failure = std::current_exception();
     try {
       CloseCursor(true);
-    } catch (const std::exception&) {  // the first failure is the one to tell
+    } catch (const std::exception&) {  // the first failure is raised
     }
     std::rethrow_exception(failure);
   }

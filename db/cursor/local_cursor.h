@@ -8,8 +8,10 @@
 #include "db/cursor/shared_table.h"
 #include "db/engine/local_directory.h"
 
-// A cursor on the files of a table, or on one in memory. What it does stands in data_cursor.h; SQL works with this
-// class.
+class TProgress;
+
+// A cursor on the files of a table, or on a table in memory. What a cursor does stands in data_cursor.h. The SQL engine
+// works with this class.
 class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDirectoryCursor {
  public:
   explicit TLocalCursor(std::shared_ptr<TLocalDirectory> directory);
@@ -71,52 +73,50 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   int GetIndexNo() const override { return index_no_; }
   bool HasLostIndexes() const override { return table_->Index().HasLostIndexes(); }
 
-  // --- Of this one alone ---------------------------------------------------------------------------------------------
+  // --- What only a local cursor has ----------------------------------------------------------------------------------
 
   const std::shared_ptr<TLocalDirectory>& Directory() const { return directory_; }
   std::unique_ptr<TLocalCursor> Clone();
   void SwitchToIndex(int index_no);
 
-  // The indexes have a key for each record of the file, and that of the newest one is right. It is not so when one of a
-  // table's files comes from another copy.
+  // Whether the indexes have a key for each record of the file, and the right one for the newest record. Both fail when
+  // one of the table's files comes from another copy.
   bool IndexesKnowAllRecords();
 
-  // The lock of a whole SQL statement.
+  // The read lock of a whole SQL statement.
   void QueryReadLock();
   void QueryReadUnlock();
 
-  // Keeps others from changing a record; 0: the current one. 10258: another cursor, user or program has it. The
-  // position is found again when others have changed the table.
+  // Keeps others from changing a record; 0 stands for the current one. 10258: another cursor, user or program has it.
   void LockRecord(int record_no = 0);
 
-  void ReplaceFilterExpression(TFilter& filter, TExpTokenPtr prepared_tree);  // of an active one
+  void ReplaceFilterExpression(TFilter& filter, TExpTokenPtr prepared_tree);  // of an active filter
 
-  // How far indexes serve a condition (TFilter::GetOptimizeLevel). Marks every node. `estimate` counts the keys of
-  // each; with a `threshold` a condition that selects more than 90% of the table counts as served by none.
+  // Marks every node of a condition with how far indexes serve it, and returns the level of the whole
+  // (TFilter::GetOptimizeLevel). `estimate` counts the keys that each node selects. With `threshold` a node that
+  // selects more than 90% of the table has level 0.
   int GetOptimizeLevel(TExpToken& tree, bool estimate, bool threshold);
 
   void RenameToBackup();
-  void SortRecords(const TRecordSort& sort);  // of a result table; any other one stays as it is
+  void SortRecords(const TRecordSort& sort);  // only of a result table; another one stays as it is
 
-  // The cursor takes the table as it is now: it looks for no changes of others before these, and stays where it is.
+  // The cursor takes the present state of the table for known: the next operation follows no changes before this call.
   void StoreChangeCounts() { seen_changes_ = table_->GetChangeCount(); }
 
   // =================================================================================================================
-  // Workings. For the sources of this folder, and for nobody else.
+  // Workings. Only the sources of this folder use what follows.
   // =================================================================================================================
   //
-  // Reading. Others change the table between two operations, and also within one, before its first read of the files:
-  // from then on it holds the table's read lock. So each operation that reads is a TReading, and whatever touches
-  // pages, records or blocks in it runs in Attempt: when the table has changed under it, the cursor first finds its
-  // place again, and then the step runs anew. A step therefore changes the cursor only when it has read all it needs.
-  // Nobody looks at the "retry" answers of the storage; here they never come.
+  // Reading. Others may change the table between two operations, and in an operation until it first reads the files: it
+  // holds the table's read lock from then on. So each operation that reads has a TReading, and each step that touches
+  // pages, records or blocks runs in Attempt. When the table turns out to have changed, Attempt finds the cursor's
+  // place again and runs the step anew. A step therefore changes the cursor only after its last read. The storage
+  // answers "retry" where there is no Attempt; in one it never does.
   //
   //   const TReading reading(*this);
   //   Attempt([&] { ... });
   //
-  // Both nest, also those of several cursors of one table.
-  //
-  // Writing. See TWriting.
+  // Both may be nested, also those of several cursors of one table.
 
   class TReading {
    public:
@@ -136,23 +136,23 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
         const TAttempt attempt(*this);
         return step();
       } catch (const TTableChangedMeanwhile&) {
-        if (attempts_ > 0) throw;  // the outermost step begins anew
+        if (attempts_ > 0) throw;  // only the outermost step runs anew
       }
       FollowChanges();
     }
   }
 
-  // A change of the table. It holds the write lock, so that nothing changes under it, and the cursor has found its
-  // place again if others were there before. What is not flushed when it ends never happened: keys included, whether
-  // the table is shared, exclusive or in a transaction. The current index is what it was.
+  // A change of the table needs a TWriting. It takes the write lock and follows the changes of others. Its end gives
+  // the lock back, takes back all keys that were not flushed, and selects the old index again. A shared table also
+  // drops records and BLOBs that were not flushed.
   //
   //   TWriting writing(*this);
   //   ... SelectIndex, AddKey, ReplaceKey, DeleteKey, records, BLOBs ...
   //   writing.Flush(record_no, {.DataHeader = true, .IndexHeader = true});
   //   if (resync) ...
   //
-  // In an exclusive table and in a transaction a record that was allocated, or a count that was raised, is the
-  // operation's own to put back: do those after everything that may fail, or catch.
+  // An exclusive table and one in a transaction keep records, BLOBs and counts that were not flushed. An operation
+  // changes them only after everything that may fail, or puts them back itself.
   class TWriting {
    public:
     explicit TWriting(TLocalCursor& cursor);
@@ -160,17 +160,18 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     TWriting(const TWriting&) = delete;
     TWriting& operator=(const TWriting&) = delete;
 
-    // 0: other cursors have to look at the whole table.
+    // `record_no`: the only record that has changed. With 0 other cursors look at the whole table.
     void Flush(int record_no, const TDataTable::TFlush& what);
 
    private:
     TLocalCursor& cursor_;
-    const int index_no_;
+    const bool outermost_;
+    int index_no_ = RecordOrder;
     std::uint32_t before_ = 0;
-    bool outermost_ = false;
   };
 
-  // Another index for a while: for keys and pages, without position, range and filters. It costs nothing.
+  // Selects another index for the length of a block, for work with keys and pages. Position, range and filters stay
+  // those of the old index. This costs nothing.
   class TOtherIndex {
    public:
     explicit TOtherIndex(TLocalCursor& cursor) : cursor_(cursor), index_no_(cursor.index_no_) {}
@@ -188,11 +189,10 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   const TKeyInfo& KeyInfo() const { return *key_; }  // of the selected index; never in record order 255
   const TKeyInfo& KeyInfo(int index_no) const { return shared_->GetKeyInfo(index_no); }
 
-  using TDataCursor::CheckExclusive, TDataCursor::CheckWritable, TDataCursor::CheckClosed, TDataCursor::Raise;
-  using TDataCursor::RequestPassword, TDataCursor::Tell;
-  void AskForPassword(const std::string& password);  // until the session has it; 10498
+  using TDataCursor::Raise, TDataCursor::Tell;
+  void AskForPassword(const std::string& password);  // until the session has it; 10498: OnPassword gives up
 
-  // What TStorageCursor asks.
+  // What TStorageCursor asks for.
   int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int size) const override {
     return TDataCursor::CompareKeys(a, b, size);
   }
@@ -201,17 +201,19 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   int CountAdjacentRecords(bool forward, int most) override;
   void DoRepairLog(const std::string& line) override { Tell(OnRepairLog, line); }
 
-  // Keys. SelectIndex changes nothing but which index keys and pages belong to.
+  // Keys and pages are those of the selected index. SelectIndex changes nothing else.
   void SelectIndex(int index_no);
-  void DefinitionsChanged();  // after every change of a field or index of the open table
+  void DefinitionsChanged();  // to be called after every change of a field or index of the open table
+  TPagePin ReadPage(int page_no);
   using TDataCursor::BuildKey;
   static void BuildSystemKey(const std::uint8_t* record, std::uint8_t* key);  // "Sys Deleted": status, identity
-  void SetMinKey(std::uint8_t* key) const;  // that no key of the index stands before, or behind
+  TKeyBuffer BuildWordKey(int field_no, std::string word) const;              // "Sys Text", without an identity
+  void SetMinKey(std::uint8_t* key) const;  // a key that no key of the index stands before, or behind
   void SetMaxKey(std::uint8_t* key) const;
   void FillKeyLow(std::uint8_t* key, int length) const;  // everything behind the first `length` bytes
   void FillKeyHigh(std::uint8_t* key, int length) const;
 
-  // The keys from one to another in the selected index: the places of the first and the last, from 1. None: both 0.
+  // The places of the first and the last key from `low` to `high`, counted from 1. Both are 0 when there is none.
   struct TKeyRange {
     int First = 0, Last = 0;
     int Count() const { return First == 0 ? 0 : Last - First + 1; }
@@ -219,115 +221,117 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   TKeyRange FindKeyRange(const std::uint8_t* low, const std::uint8_t* high);
   void ScanKeyRange(const std::uint8_t* low, const std::uint8_t* high, TRecordsBitmap& bitmap);  // adds their records
 
-  // Changes of the selected index, under a TWriting. Records must not have been changed under their old keys yet.
+  // Changes of the selected index need a TWriting. A record gets its new values only after its old keys are gone.
   bool KeyExists(const std::uint8_t* key, int record_no = 0);
   bool IsDuplicateKey(const std::uint8_t* key);
   [[noreturn]] void RaiseDuplicateKey() const;  // 9729
   void AddKey(const std::uint8_t* key, int record_no);
-  void DeleteKey(const std::uint8_t* key);  // 8965: it is not there
+  void DeleteKey(const std::uint8_t* key);  // 8965: the index lacks the key
   void AddDeletedKey(std::uint8_t* record, int record_no);
   void ReplaceKey(const std::uint8_t* old_key, const std::uint8_t* new_key, int record_no);
-  void DropIndex(int index_no, bool remove);  // of a restructuring: no search for it, no move
+  void DropIndex(int index_no, bool remove);  // the caller sees to the cursor's place
+  void AllowDuplicateKeys(int index_no);      // in an index without keys
 
-  // Fills empty indexes from all records, far faster than AddKey. Where keys must differ, records that come later are
-  // left out and returned. `progress` gets a percentage now and then, in the end 100.
+  // Fills empty indexes from all records, far faster than AddKey. In a unique index the first record with a key has it;
+  // the others are left out and returned.
   struct TDuplicate {
     int IndexNo, RecordNo;
   };
-  std::vector<TDuplicate> BuildIndexes(std::span<const int> index_nos, const std::function<void(int)>& progress = {});
+  std::vector<TDuplicate> BuildIndexes(std::span<const int> index_nos, TProgress* progress = nullptr);
   void RebuildSystemIndex();
 
-  // Position. None of these reads the record; FetchCurrentRecord does, into RecordBuffer, computed fields included.
+  // Moves. They do not read the record: FetchCurrentRecord reads it into record_ and computes its fields.
   void ClearPosition();
   void MoveToFirst();
   void MoveToLast();
   void Step(int count);
   bool FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack);
   void FetchCurrentRecord(bool forward = true);
-  void Resync();  // to the place of RecordBuffer, or the one behind it
+  void Resync();  // goes to the record in record_, or to the one behind its place
 
-  // The ends of the range among the keys: RecalcBounds after a change of the range, or others' changes; the next two
-  // after this cursor has added, changed or deleted a record.
+  // What the cursor shows: the ends of the range among the keys, and the filters. RecalcBounds determines all of it
+  // anew; the next two follow a change of one record by this cursor.
   void RecalcBounds();
   void RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record);
   void RecalcBoundsAfterDelete(int record_no);
   void ClearRange();
   void ComputeRangeBounds();
 
-  // Others' changes, since the last StoreChangeCounts.
+  // The table has changed since the last StoreChangeCounts. FollowChanges finds the cursor's place again if so.
   bool TableChanged() const { return table_->GetChangeCount() != seen_changes_; }
   void FollowChanges();
 
-  // Records of the file. ReadRecord pins it; deleted ones too.
+  // Records of the file, deleted ones included.
   TRecordPin ReadRecord(int record_no, EReadAhead ahead = raNone);
-  // Zeros in the place of a record, which has an identity at least: the disk has lost it. Where nobody can repair it,
-  // it keeps nobody from the others.
+  // Whether the disk has lost a record: zeros stand in its place, and every record has an identity at least. In a table
+  // that nobody can repair, because it is read-only, such a record counts as an empty one.
   bool IsLost(const std::uint8_t* record) const;
   int GetPhysicalRecordCount() const { return table_->Data().GetPhysicalRecordCount(); }
 
-  // Filters (cursor_filters.cpp). The visible records are those of the range that live and pass every active filter.
-  // They count in record order, where filtered_ is always set, and with an active filter; otherwise the bitmaps are
-  // empty.
+  // Filters (cursor_filters.cpp). The visible records are those of the range that are not deleted and pass every active
+  // filter. Their bitmaps are kept in record order and while a filter is active, and are empty otherwise.
   void UpdateFilterState();
   void RefilterAll();
   void CombineFilters();
-  void FilterRecordChanged(int record_no, const std::uint8_t* record);  // keeps visible_ and its count right by one bit
+  void FilterRecordChanged(int record_no, const std::uint8_t* record);
   void FilterRecordDeleted(int record_no);
 
   // The optimiser (filter_optimizer.cpp).
   bool SelectIndexForField(int field_no, bool case_insensitive, bool any_case);
-  std::optional<TKeyPlaces> FindKeysFor(const TExpToken& condition);  // of one column; nothing: no index serves it
+  std::optional<TKeyPlaces> FindKeysFor(const TExpToken& condition);  // nothing: no index serves the condition
   int CountKeysBefore(const std::uint8_t* key, bool and_equal);       // in the selected index
   using TLeafVisit = std::function<void(const TPage& leaf, int first_entry, int last_entry)>;
   void ForKeysAt(TKeyPlaces::TStretch stretch, const TLeafVisit& visit);  // likewise
   void AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);
-  void KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);  // no others
+  void KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);  // removes all others
 
   // BLOBs of records.
   TBlobBuffer* FindBlob(std::int32_t handle) override;
   std::string_view ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
                                     std::pmr::memory_resource& memory) override;
-  void ClearRecordBlobs(std::uint8_t* record);  // opens them; saving then frees their blocks
+  void ClearRecordBlobs(std::uint8_t* record);  // opens them without contents, so that saving frees their blocks
 
-  // Save the BLOBs that are open in a record and modified. The last step replaces handles by what is stored; after
-  // FreeAllBlobs(false) nothing is left of them.
+  // Three steps save the modified BLOBs that are open in a record: they get new change numbers, are written, and their
+  // first blocks take the place of the handles.
   void StampModifiedBlobs(const std::uint8_t* record);
   bool SaveBlobs();  // whether there were any
   void StoreBlobFieldValues(std::uint8_t* record);
 
-  // The full-text index. Nothing here needs it to be selected.
+  // The full-text index. These select it themselves.
   bool IsTextIndexField(int field_no) const;
   using TDataCursor::ExtractWords;
-  void SetTextIndexParams(TTextIndexParams params);  // written when the cursor closes
+  void SetTextIndexParams(TTextIndexParams params);  // they are written when the cursor closes
   void LoadTextIndexParams() override;
-  void ReadTextIndexPages();  // 8965: they are damaged
+  void ReadTextIndexPages();  // 8965: the pages are damaged
   void WriteTextIndexParams();
+  // Into the index file of any table, by a cursor that reads "Sys Text".
+  static void WriteTextIndexPages(TIndexFile& index, TStorageCursor& cursor, const TTextIndexParams& params);
   void AddRecordTextWords(const std::uint8_t* record);
   bool UpdateRecordTextWords(const std::uint8_t* record, const std::uint8_t* old_record);
   void DeleteRecordTextWords(const std::uint8_t* record);
   void AddRecordTextWordsFromFile(const std::uint8_t* record);
-  bool VerifyRecordTextWords(const std::uint8_t* record, int* count = nullptr);  // adds the number of its words
+  bool VerifyRecordTextWords(const std::uint8_t* record, int* count = nullptr);  // adds the record's words to `count`
 
   // Definitions of tables.
-  using TDataCursor::CheckTableParams, TDataCursor::CheckFieldDefs, TDataCursor::CheckIndexDefs;
-  void OpenForMaintenance(bool repair = false);  // exclusively, without index and position
+  void OpenForMaintenance(bool repair = false);  // without index and position
   struct TRepair {
     bool VerifyOnly = false;
-    bool AcceptOwner = false;  // of BLOBs with another change number than their records say
+    bool AcceptOwner = false;  // a BLOB may have another change number than its record says
     bool ForceIndexRebuild = false;
-    bool CopyAside = false;  // before anything is written
+    bool CopyAside = false;  // copies the files before anything is written
   };
-  bool RepairOpenTable(const std::string& name, const TRepair& how);  // `name`: for those who read the log
-  void CheckPassword();                                               // of the closed table: 10498
-  TTextIndexParams TextIndexParamsOf(const TTableDesign& design, TTextIndexParams usual) const;
+  bool RepairOpenTable(const std::string& name, const TRepair& how);  // the log speaks of the table by `name`
+  void CheckPassword();  // 10498: the session lacks the closed table's password
+  // The parameters of the design, and the present ones where it has none.
+  static TTextIndexParams TextIndexParamsOf(const TTableDesign& design, TTextIndexParams present);
 
-  // Takes a record out of a table whose indexes are being built. `skipped_indexes` have no keys of it.
+  // Takes a record out of a table whose indexes are being built. `skipped_indexes` have no keys of the record.
   void RemoveDuplicateRecord(TRecord& record, std::span<const int> skipped_indexes);
 
-  // Takes out those duplicates of BuildIndexes that are some still when the records before them are dealt with, and
-  // gives the others their keys. `accept` is asked before each; false from it: enough, the caller puts all back.
-  using TAcceptDuplicate = std::function<bool(int record_no, const std::string& index_name)>;
-  bool RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty, const TAcceptDuplicate& accept);
+  // Takes the duplicates of BuildIndexes out of the table. One whose key became free with a duplicate before it stays,
+  // and gets its keys. `accept` is called before each record goes, and may raise.
+  using TAcceptDuplicate = std::function<void(int record_no, const std::string& index_name)>;
+  void RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty, const TAcceptDuplicate& accept);
 
  private:
   friend class TLocalFilter;
@@ -339,39 +343,39 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     TLocalCursor& Cursor;
   };
 
-  // A place in the index: the leaf, shared with the cache or a copy of its own, and the entry.
+  // The cursor's place in the index.
   struct TPlace {
-    TPage Page;
-    int Entry = 0;
-    int PositionNo = 0;  // from 1, in the whole index; without one, among the records that show
+    TPage Page;          // a copy of the leaf, which shares its bytes with the cache until one of them changes
+    int Entry = 0;       // 0: there is none
+    int PositionNo = 0;  // from 1, among all keys of the index; in record order among the visible records
   };
 
-  // An entry on the way through the leaves.
+  // An entry on a way through the leaves.
   struct TWalk {
     const TPage* Page = nullptr;
-    TPagePin Pin;  // none while Page is the cursor's own copy
+    TPagePin Pin;  // empty while Page is the cursor's own copy
     int Entry = 0, PositionNo = 0;
   };
 
   void BeginReading();
   void EndReading();
+  void ShowAnew();
+  void LookAnewAtNextRead() { seen_changes_ = 0; }  // no table has this change count
   bool FindIndexAgain();
   void RefreshTemporaryIndexes();
   void Reposition(const std::vector<int>* changed_records);
   void UndoKeyChanges();
   void NoteKeyChange(const std::uint8_t* key, int record_no, bool added);
-  // The table drops what a shared one has not flushed: all but the keys of temporary indexes.
+  // A shared table drops what it has not flushed by itself, but for the keys of temporary indexes.
   bool NotesKeyChanges() const { return noting_key_changes_ || key_->Desc.Temporary; }
   void FreePages(int index_no);
   void DropPagesAndDefinition(int index_no, bool remove);
   bool GoToBookmark(const std::uint8_t* bookmark);
   void StandInGap(bool found, bool was_before_record);
 
-  TPagePin ReadPage(int page_no);
   bool IndexesKnowNewestRecord();
   const std::uint8_t* CurrentKey() const { return place_.Entry == 0 ? nullptr : place_.Page.GetKey(place_.Entry); }
-  TLeafEntry FindLowerBound(const std::uint8_t* key);  // Position: of the first key not below it, Entry perhaps before
-  void UseIndex(int index_no);
+  TLeafEntry FindLowerBound(const std::uint8_t* key);  // see cursor_keys.cpp
 
   void UpdateRangeBounds() {
     if (range_changes_ != table_->GetChangeCount() && readings_ + writings_ > 0) ComputeRangeBounds();
@@ -394,7 +398,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   template <class TUse>
   void ForEachKeyIndex(const TUse& use);
   void CheckNewKeys(const std::uint8_t* record, const std::uint8_t* old_record);
-  bool ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record);  // either may be null
+  bool ChangeKeys(const std::uint8_t* record, const std::uint8_t* old_record);
   void CopyBlob(const TFieldDesc& desc, std::uint8_t* buffer);
   std::int32_t NewIdentity();
 
@@ -427,78 +431,74 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void AddWords(int field_no, std::string_view text, const std::uint8_t* record);
   bool ReplaceWords(int field_no, std::string_view text, const std::uint8_t* record, std::string_view old_text,
                     const std::uint8_t* old_record);
-  TPagePin GetParamsPage(int page_no);
 
   // Whole tables.
-  void WriteNewTextIndexParams(TDataTable& table, const TTableDesign& design);
-  void ShowAnew();
-  void CloseAfter(const std::function<void()>& work);  // also when it fails
+  void CloseAfter(const std::function<void()>& work);  // also when `work` fails
   void RestructureByCopy(TTableDesign design, bool no_backup);
   void RestructureInPlace(const TTableDesign& design, bool no_backup);
 
   void Open(bool for_maintenance, bool repair = false);
-  static TTableLayout LayoutOf(TDataTable& table);
 
   // --- The table, and how it is open
   const std::shared_ptr<TLocalDirectory> directory_;
-  TDataTable* table_ = nullptr;  // null while closed; the directory owns it
+  TDataTable* table_ = nullptr;  // null while closed; the directory owns the table
   std::shared_ptr<TSharedTable> shared_;
   bool exclusive_clone_ = false, maintenance_ = false;
 
   // --- The range
-  std::array<std::uint8_t, KeyBufferSize> range_start_{}, range_end_{};
-  int range_first_ = 0, range_last_ = 0;  // places of their keys, as PositionNo; 0: the range is empty
-  std::uint32_t range_changes_ = 0;       // the table's change count when they were found
+  TKeyBuffer range_start_{}, range_end_{};
+  int range_first_ = 0, range_last_ = 0;  // places of the first and last key in the range; 0: it is empty
+  std::uint32_t range_changes_ = 0;       // the table's change count when these places were found
 
   // --- The position
   TPlace place_;
   std::uint32_t place_changes_ = 0;  // the table's change count when place_ was taken
-  int physical_record_ = 0;          // in record order
-  bool before_record_ = false;  // it stands in the gap that its record has left, and nobody has read the one behind
+  int physical_record_ = 0;          // only in record order
+  bool before_record_ = false;       // the old record is gone, and the current one behind it has not been read yet
 
-  // Where in the current index the visible records stand. Walking over hidden ones again and again costs more than this
-  // list: so it is made when the hidden ones that were passed have cost as much.
+  // The places of the visible records in the current index. Without this list a move passes every hidden record on its
+  // way. It is made once so many were passed that making it costs no more.
   struct TVisiblePlaces {
     std::vector<int> Positions;
     int IndexNo = -1;
-    std::uint32_t Changes = 0, Version = 0;
-    std::int64_t Passed = 0;  // hidden records, since the last change
+    std::uint32_t Changes = 0, Version = 0;  // of the table and of visible_, for which the list is right
+    std::int64_t Passed = 0;                 // hidden records, since the last change
   } visible_places_;
 
   // --- Changes and locks
   std::uint32_t seen_changes_ = 0;
   int attempts_ = 0, readings_ = 0;
-  bool following_ = false;            // others' changes, right now
-  std::vector<std::uint8_t> edited_;  // the record as it was when its editing began; empty: none is edited
-  bool save_failed_ = false;          // of an exclusive table: its caches hold more than they should
+  bool following_ = false;            // Reposition is at work
+  std::vector<std::uint8_t> edited_;  // the record at the beginning of its edit; empty: none is edited
+  bool save_failed_ = false;  // an exclusive table could not write its caches, and still holds the changes there
 
   int writings_ = 0;
   struct TKeyChange {
     int IndexNo, RecordNo;
     bool Added;
-    std::array<std::uint8_t, KeyBufferSize> Key;
+    TKeyBuffer Key;
   };
-  std::vector<TKeyChange> key_changes_;  // that a TWriting may have to take back
+  std::vector<TKeyChange> key_changes_;  // not flushed yet, so that a TWriting can take them back
   bool noting_key_changes_ = false;
 
   // --- Filters
   std::vector<std::unique_ptr<TLocalFilter>> filters_;
-  bool filtered_ = false;     // visible_ says what is shown
+  bool filtered_ = false;     // the cursor shows the records in visible_
   bool refiltering_ = false;  // the bitmaps are being rebuilt
   TRecordsBitmap visible_, in_range_, live_;
-  int filtered_count_ = 0;             // of visible_
-  std::uint32_t visible_version_ = 0;  // raise it with every change of visible_
+  int filtered_count_ = 0;             // the number of records in visible_
+  std::uint32_t visible_version_ = 0;  // to be raised with every change of visible_
 
   // --- BLOBs and the full-text index
   struct TBlobHandle {
     std::int32_t Handle = 0;
     std::unique_ptr<TBlobBuffer> Blob;
     std::int32_t Block = 0, ChangeNo = 0;  // of the stored BLOB
-    bool Saving = false;
-    std::int32_t FirstNewBlock = 0;  // where a chain of its own begins, if it was written at all
+    bool Saving = false;                   // between StampModifiedBlobs and EndSavingBlobs
+    std::int32_t FirstNewBlock = 0;        // of a new chain beside the old one, which is still there; 0: there is none
   };
   std::vector<TBlobHandle> blobs_;
-  std::int64_t replaced_blobs_ = -1;   // while they are saved
-  std::int32_t last_blob_handle_ = 0;  // they count down from -1
+  bool replacing_blobs_ = false;       // the BLOB file notes what SaveBlobs replaces
+  std::int32_t last_blob_handle_ = 0;  // handles count down from -1
   bool text_params_changed_ = false;
 };

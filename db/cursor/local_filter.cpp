@@ -27,7 +27,7 @@ void TLocalFilter::BuildBitmap(TPooledBitmap candidates) {
     for (int record_no = 0, position = 0; candidates->StepForward(record_no, 1, position);)
       if (!TestRecord(cursor_.ReadRecord(record_no, raNextInFile)->Data(), record_no)) candidates->ClearBit(record_no);
   } else {
-    cursor_.GetOptimizeLevel(*expression_, false, false);  // by the indexes that there are now
+    cursor_.GetOptimizeLevel(*expression_, false, false);  // indexes may have come and gone since the last time
     FilterExpression(*candidates, *expression_);
   }
   bitmap_ = std::move(candidates);

@@ -21,10 +21,11 @@ class TLocalFilter final : public TFilter {
   void SetExpression(TExpTokenPtr prepared_tree);
   bool TestRecord(const std::uint8_t* record, int record_no);
 
-  // Narrows the candidates to the records that pass, which are its bitmap from then on.
+  // Narrows the candidates to the records that pass, and keeps them as the filter's bitmap.
   void BuildBitmap(TPooledBitmap candidates);
 
-  // The optimiser (filter_optimizer.cpp): each leaves of the candidates in `bitmap` those for which the node is true.
+  // The optimiser (filter_optimizer.cpp). These narrow the candidates in `bitmap` to the records for which the node is
+  // true.
   void FilterExpression(TRecordsBitmap& bitmap, const TExpToken& node);
   void FilterByAll(TRecordsBitmap& bitmap, std::span<const TExpToken* const> conditions);
   void FilterByAny(TRecordsBitmap& bitmap, const TExpToken& node);
@@ -35,7 +36,7 @@ class TLocalFilter final : public TFilter {
   TLocalCursor& cursor_;
   TExpressionEvaluator evaluator_;
 
-  // The records in the cursor's range that pass. With AtEnd it only counts for records that pass the active filters
+  // The records in the cursor's range that pass. With AtEnd this is known only of records that pass the active filters
   // before this one.
   TPooledBitmap bitmap_ = NewRecordsBitmap();
   bool built_ = false;  // false: the bitmap has to be made

@@ -74,7 +74,7 @@ class TNotesTest : public TCursorTest {
     }
     cursor.SwitchToIndex(0);
     const TLocalCursor::TReading reading(cursor);
-    std::array<std::uint8_t, KeyBufferSize> low, high, key;
+    TKeyBuffer low, high, key;
     for (const int index_no : {DeletedIndex, TextIndex}) {
       const TLocalCursor::TOtherIndex selected(cursor, index_no);
       cursor.SetMinKey(low.data());

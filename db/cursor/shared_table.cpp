@@ -1,15 +1,16 @@
 #include "db/cursor/shared_table.h"
 
-#include <map>
-#include <mutex>
+#include <utility>
 
 #include "db/values/engine_error.h"
 #include "db/values/key_encoding.h"
 
 namespace {
 
-constexpr std::size_t MostChanges = 256;  // that are followed one by one
+constexpr std::size_t MostChanges = 256;  // more are not followed one by one
 
+// Another program may define an index anew. Fields change only under a cursor that has the table alone, and calls
+// DefinitionsChanged.
 bool SameDefinition(const TIndexDesc& a, const TIndexDesc& b) {
   return a.KeySize == b.KeySize && a.Descending == b.Descending && a.CaseInsensitive == b.CaseInsensitive &&
          a.Unique == b.Unique && a.FieldCount == b.FieldCount && a.FieldDescending == b.FieldDescending &&
@@ -19,14 +20,9 @@ bool SameDefinition(const TIndexDesc& a, const TIndexDesc& b) {
 }  // namespace
 
 std::shared_ptr<TSharedTable> TSharedTable::Of(TDataTable& table) {
-  static std::mutex mutex;
-  static auto& tables = *new std::map<TDataTable*, std::weak_ptr<TSharedTable>>;  // outlives the sessions
-  const std::lock_guard lock(mutex);
-  std::erase_if(tables, [](const auto& entry) { return entry.second.expired(); });
-  std::weak_ptr<TSharedTable>& shared = tables[&table];
-  auto found = shared.lock();
-  if (!found) shared = found = std::make_shared<TSharedTable>(table);
-  return found;
+  auto shared = std::static_pointer_cast<TSharedTable>(table.SharedByCursors.lock());
+  if (!shared) table.SharedByCursors = shared = std::make_shared<TSharedTable>(table);
+  return shared;
 }
 
 const TKeyInfo& TSharedTable::GetKeyInfo(int index_no) {
@@ -50,7 +46,7 @@ void TSharedTable::NoteChange(std::uint32_t before, std::uint32_t after, int rec
   next_ = (next_ + 1) % MostChanges;
 }
 
-// From the last change back: each has to begin where the one before it ended.
+// Goes back from the last change. A change that does not begin where the one before it ended hides unknown ones.
 bool TSharedTable::GetChangesSince(std::uint32_t count, std::vector<int>& records) const {
   std::uint32_t at = table_.GetChangeCount();
   for (std::size_t i = 0; at != count; ++i) {

@@ -2,9 +2,22 @@
 #include "db/cursor/whole_table.h"
 #include "db/values/text_helpers.h"
 
+namespace {
+
+// Stands for the cursor that writes pages of a table that is still being made, and which no cursor can open.
+struct TMaker final : TStorageCursor {
+  int GetIndexNo() const override { return TextIndex; }
+  int CompareKeys(const std::uint8_t*, const std::uint8_t*, int) const override { return 0; }
+  bool ReadLock() override { return false; }
+  int CountAdjacentRecords(bool, int) override { return 1; }
+  void DoRepairLog(const std::string&) override {}
+};
+
+}  // namespace
+
 // --- Tables --------------------------------------------------------------------------------------------------------
 
-// Whoever deletes, renames or replaces a scrambled table must know its password. A file without a header has none.
+// Deleting or renaming a scrambled table takes its password. A file that is too short for a header has none.
 void TLocalCursor::CheckPassword() {
   try {
     GetDataHeader();
@@ -18,16 +31,19 @@ void TLocalCursor::CreateTable(const TTableDesign& given, bool overwrite) {
   if (!overwrite && directory_->TableExists(table_name_, in_memory_)) Raise(ENGINE_TABLEEXISTS);
 
   const bool usual = !design.StopWords && design.SpaceChars.IsEmpty() && design.IncludeChars.IsEmpty();
-  TLocalDirectory::TComplete complete;
-  if (!temporary_ || !usual)  // no parameters stand for the usual ones
+  TDataTable::TComplete complete;
+  if (!temporary_ || !usual)  // a table without parameters has the usual ones
     complete = [&](TDataTable& table) {
-      if (given.LastAutoInc > 0) table.Data().SetLastAutoInc(given.LastAutoInc);
-      WriteNewTextIndexParams(table, design);
+      if (design.LastAutoInc > 0) table.Data().SetLastAutoInc(design.LastAutoInc);
+      TMaker maker;
+      const TTableProperties& properties = design.Properties;
+      const TTextIndexParams params = GetDefaultTextIndexParams(properties.LanguageID, properties.SortID);
+      WriteTextIndexPages(table.Index(), maker, TextIndexParamsOf(design, params));
     };
   directory_->CreateTable(table_name_, {.InMemory = in_memory_, .Temporary = temporary_}, design, complete);
 }
 
-TTextIndexParams TLocalCursor::TextIndexParamsOf(const TTableDesign& design, TTextIndexParams params) const {
+TTextIndexParams TLocalCursor::TextIndexParamsOf(const TTableDesign& design, TTextIndexParams params) {
   const TTableProperties& properties = design.Properties;
   TLanguageStringList words(properties.LanguageID, properties.SortID);
   if (design.StopWords) {
@@ -39,32 +55,6 @@ TTextIndexParams TLocalCursor::TextIndexParamsOf(const TTableDesign& design, TTe
   if (!design.SpaceChars.IsEmpty()) params.SpaceChars = design.SpaceChars;
   if (!design.IncludeChars.IsEmpty()) params.IncludeChars = design.IncludeChars;
   return params;
-}
-
-// Into a table that is being made, which no cursor can open yet.
-void TLocalCursor::WriteNewTextIndexParams(TDataTable& table, const TTableDesign& design) {
-  struct TAttached {
-    explicit TAttached(TLocalCursor& c, TDataTable& t) : Cursor(c) {
-      Cursor.table_ = &t;
-      Cursor.layout_ = LayoutOf(t);
-      Cursor.shared_ = TSharedTable::Of(t);
-      Cursor.maintenance_ = true;
-      Cursor.StoreChangeCounts();
-    }
-    ~TAttached() {
-      Cursor.table_ = nullptr;
-      Cursor.layout_ = {};
-      Cursor.shared_.reset();
-      Cursor.key_ = nullptr;
-      Cursor.index_no_ = RecordOrder;
-      Cursor.maintenance_ = Cursor.text_params_loaded_ = Cursor.text_params_changed_ = false;
-      Cursor.text_params_ = TTextIndexParams();
-    }
-    TLocalCursor& Cursor;
-  } const attached(*this, table);
-  const TTableProperties& properties = design.Properties;
-  SetTextIndexParams(TextIndexParamsOf(design, GetDefaultTextIndexParams(properties.LanguageID, properties.SortID)));
-  WriteTextIndexParams();
 }
 
 void TLocalCursor::DeleteTable() {
@@ -91,7 +81,7 @@ void TLocalCursor::EmptyTable() {
   edited_.clear();
   FreeAllBlobs(true);
   table_->EmptyTable();
-  SetTextIndexParams(text_params_);  // they were in the index file: back they go when the cursor closes
+  SetTextIndexParams(text_params_);  // the emptied index file gets them again when the cursor closes
   ShowAnew();
 }
 
@@ -99,7 +89,7 @@ void TLocalCursor::SortRecords(const TRecordSort& sort) {
   CheckExclusive();
   if (GetIndexCount() > 0 || !HasInternalPrimaryIndex()) return;
   const int before = GetPhysicalRecordCount();
-  // Records that came one after the other, none deleted, have the numbers that the sort gives them.
+  // The sort numbers the identities from 1. Where they were numbered so before, "Sys Deleted" keeps its keys.
   const bool numbered = table_->Index().GetRecordCount() == before && GetLastAutoInc() == before && !suppress_auto_inc_;
   const int count = table_->Data().SortRecords(sort);
   if (!numbered || count != before) {
@@ -108,14 +98,4 @@ void TLocalCursor::SortRecords(const TRecordSort& sort) {
   }
   FlushBuffers(false, {.DataHeader = true, .IndexHeader = true});
   ShowAnew();
-}
-
-// All records are others, or elsewhere.
-void TLocalCursor::ShowAnew() {
-  const TReading reading(*this);
-  SelectIndex(index_no_);
-  StoreChangeCounts();
-  UpdateFilterState();
-  RecalcBounds();
-  SetToBegin();
 }

@@ -31,9 +31,8 @@ TTableDesign TDataCursor::DesignToApply(TTableDesign design) {
 
 TTableDesign TDataCursor::DesignToCreate(TTableDesign design) {
   design = DesignToApply(std::move(design));
-  for (std::size_t i = 0; i < design.Fields.size(); ++i)  // the others would keep it closed
+  for (std::size_t i = 0; i < design.Fields.size(); ++i)  // a table with other numbers could not be opened
     if (design.Fields[i].Number != static_cast<int>(i) + 1) Raise(ENGINE_INVALIDFLDTYPE, design.Fields[i].Name);
-  design.LastAutoInc = 0;
   return design;
 }
 
@@ -48,7 +47,7 @@ void TDataCursor::CheckTableParams(TTableDesign& design) {
   if (properties.BlobBlockSize == 0) properties.BlobBlockSize = DefaultBlobBlockSize;
   if (properties.BlobBlockSize < LeastBlockSize) Raise(ENGINE_BLOBLIMIT);
   CheckFieldDefs(design.Fields, false, true);
-  // Columns are found by their names in the table's language. Two that are one there would share their values.
+  // Columns are found by name in the table's language. Two fields with one name there would share their values.
   for (std::size_t i = 0; properties.LanguageID != 0 && i < design.Fields.size(); ++i)
     for (std::size_t before = 0; before < i; ++before)
       if (CompareLocaleStrings(properties.LanguageID, properties.SortID, design.Fields[before].Name, true, 0,
@@ -89,7 +88,7 @@ void TDataCursor::CheckFieldDefs(std::span<TFieldDesc> fields, bool allow_comput
 void TDataCursor::CheckIndexDefs(TTableDesign& design) {
   if (design.Secondary.size() > MaxSecondaryIndexes) Raise(ENGINE_INDEXLIMIT);
 
-  // Completes the key fields of an index; the size of their segments.
+  // Completes the key fields of an index, and returns the size of their segments.
   const auto check_fields = [&](TIndexDesc& index, bool may_end_early, const auto& is_fit) {
     auto& numbers = index.FieldNumbers;
     int size = 0;

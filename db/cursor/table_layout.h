@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 #include <vector>
@@ -7,30 +8,33 @@
 #include "db/storage/data_file.h"
 #include "db/storage/index_file.h"
 
-// What an open table is made of, wherever its files are. It belongs to the table.
+using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;  // room for every key
+
+// Header and definitions of an open table, whose files are here or on a server. They belong to the table.
 struct TTableLayout {
   const TDataHeader* Data = nullptr;
   const std::vector<TFieldDesc>* Fields = nullptr;
   const TIndexHeader* Indexes = nullptr;
 };
 
-const TFieldDesc* FindFieldByNumber(std::span<const TFieldDesc> fields, int number);  // null: there is none
+const TFieldDesc* FindFieldByNumber(std::span<const TFieldDesc> fields, int number);  // null: no field has it
 
 struct TKeyField {
   TFieldDesc Desc;
-  int At = 0;               // of its segment in the key
-  int Size = 0;             // of it, the null byte included
-  bool Descending = false;  // in an index that is ascending as a whole
+  int At = 0;               // where its segment begins in the key
+  int Size = 0;             // of the segment, with the null byte
+  bool Descending = false;  // only in an index that is ascending as a whole
 };
 
+// How the keys of an index are made.
 struct TKeyInfo {
   int IndexNo = RecordOrder;
-  TIndexDesc Desc;  // as defined; its pages move, ask the index file for them
+  TIndexDesc Desc;  // the definition. Its page numbers grow old; the index file knows the present ones
   std::vector<TKeyField> Fields;
-  int FieldsSize = 0;  // of all segments; a key that is not unique has the record's identity behind them
+  int FieldsSize = 0;  // of all segments; in an index that is not unique the record's identity stands behind them
   int ByteOrder = 0;   // 1: keys stand in the order of their bytes, -1: in the reverse order, 0: a language decides
 };
 
-// Nothing: the definition does not fit the fields.
+// Returns nothing when the definition does not fit the fields.
 std::optional<TKeyInfo> MakeKeyInfo(int index_no, const TIndexDesc& desc, std::span<const TFieldDesc> fields,
                                     int language_id);

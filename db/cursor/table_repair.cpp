@@ -13,15 +13,15 @@
 
 namespace {
 
-// What a table must hold:
+// What holds in a sound table:
 //
 // - Each record, deleted ones too, has an identity of its own, and its key in "Sys Deleted".
-// - Each active record has its key in every other index, and its words in the full-text index. Nothing else has.
-// - The BLOBs of active records are sound, those of deleted ones gone. No two records have the same one.
+// - Each active record has its key in every other index, and its words in the full-text index. There are no other keys.
+// - The BLOBs of active records are sound, and deleted records have none. No two records have the same BLOB.
 // - The index file knows the number of active records, the data file the highest identity.
 //
-// Only the records are believed. Indexes that say something else are built anew, for they may be damaged, or another
-// copy's.
+// Only the records are believed. Indexes that say something else are built anew, because they may be damaged or come
+// from another copy of the table.
 class TTableCheck {
  public:
   TTableCheck(TLocalCursor& cursor, const std::string& name, const TLocalCursor::TRepair& how)
@@ -34,7 +34,7 @@ class TTableCheck {
     if (repair_) change.emplace(table_);
 
     CheckHeaders();
-    if (sound_ || repair_) {  // else they tell nothing certain about the rest
+    if (sound_ || repair_) {  // damaged headers do not tell where the rest is
       CheckRecords();
       CheckIndexes();
       if (last_identity_is_wrong_) Report("Invalid next available record ID (auto-increment)");
@@ -50,8 +50,6 @@ class TTableCheck {
   }
 
  private:
-  using TKeyBuffer = std::array<std::uint8_t, KeyBufferSize>;
-
   void Report(const std::string& finding) {
     sound_ = false;
     cursor_.DoRepairLog(finding + (repair_ ? ", error fixed" : ""));
@@ -122,10 +120,10 @@ class TTableCheck {
       progress.Done(number, count_);
     }
     progress.End();
-    // Blocks of a record that could not be read would seem free.
+    // If a record could not be read, its blocks would seem free.
     if (repair_ && table_.HasBlobs() && all_read) table_.Blob().RebuildFreeBlocks(cursor_);
 
-    // Behind the highest of all, identities begin anew.
+    // Behind the highest possible identity they begin anew, and the last one may be a low one.
     if (table_.Data().GetLastAutoInc() < highest_identity_ && highest_identity_ != INT32_MAX) {
       last_identity_is_wrong_ = true;
       if (repair_) table_.Data().SetLastAutoInc(highest_identity_);
@@ -133,7 +131,7 @@ class TTableCheck {
     if (!repair_) return;
     for (const int number : without_identity_) {
       std::int32_t identity = table_.Data().NextAutoInc();
-      while (identities_[0].contains(identity) || identities_[1].contains(identity))  // of a deleted record, behind all
+      while (identities_[0].contains(identity) || identities_[1].contains(identity))  // a deleted record may have it
         identity = table_.Data().NextAutoInc();
       cursor_.ReadRecord(number)->SetAutoInc(identity);
     }
@@ -167,8 +165,8 @@ class TTableCheck {
     if (!deleted && indexes_valid_) indexes_valid_ = WordsAreRight(record);
   }
 
-  // Only an active record names itself. What has neither its own number nor an identity that was given is none, such as
-  // zeros.
+  // An active record holds its own number, and a deleted one never does. So the number decides where the status or the
+  // identity cannot be right.
   std::uint8_t StatusOf(const TRecord& record) {
     TDataFile& data = table_.Data();
     const int number = record.GetNumber();
@@ -176,13 +174,13 @@ class TTableCheck {
     if (status == record::Deleted && record::Link(record.Data()) != number) return status;
     const std::int32_t identity = record.GetAutoInc();
     if (status == record::Active && identity > 0 && identity <= data.GetLastAutoInc()) return status;
-    std::uint8_t header[RecordHeaderSize] = {};  // the cache has put the number of an active one right
+    std::uint8_t header[RecordHeaderSize] = {};  // from the file, because the cache has corrected the number
     data.Read(data.GetDataStart() + std::int64_t{number - 1} * data.GetRecordSize(), header, RecordHeaderSize, true);
     if (table_.IsEncrypted()) ScrambleData(header, RecordHeaderSize);
     return record::Link(header) == number ? record::Active : record::Deleted;
   }
 
-  // What an index has, by its number: how many keys, and a sum that tells whether they are those of the records.
+  // The number of an index's keys and a sum over them, which are the same for the same keys in any order.
   struct TKeySum {
     int IndexNo;
     int Count = 0;
@@ -248,7 +246,7 @@ class TTableCheck {
     return TTreeWalk(cursor_, keys.IndexNo, add).Run() && found.Count == keys.Count && found.Sum == keys.Sum;
   }
 
-  // Whether "Sys Text" has the words of the records, which were all found there, and no others.
+  // Whether "Sys Text" has no other words than those of the records, which were all found there.
   bool HoldsWords() {
     const TLocalCursor::TOtherIndex selected(cursor_, TextIndex);
     TIndexFile& index = table_.Index();
@@ -257,9 +255,7 @@ class TTableCheck {
     int count = 0;
     for (int pages = index.GetPageCount(); page && pages > 0; --pages) {
       count += page->GetEntryCount();
-      TPagePin next;
-      if (page->GetNextPage() != 0 && !index.ReadPage(cursor_, page->GetNextPage(), next)) return false;
-      page = std::move(next);
+      page = page->GetNextPage() == 0 ? TPagePin() : cursor_.ReadPage(page->GetNextPage());
     }
     return count == words_;
   }
@@ -285,24 +281,23 @@ class TTableCheck {
     if (tell) cursor_.DoRepairLog("Invalid indexes fixed");
   }
 
-  // No record goes because of an index whose definition may be damaged. A primary key that is none is dropped. False:
-  // nothing was to do.
+  // A damaged definition may call an index unique that is not. Records must not go because of it, so such an index
+  // allows duplicates from now on, and a primary one is dropped. Returns whether there was any, and the indexes have to
+  // be built again.
   bool AllowDuplicates(const std::vector<TLocalCursor::TDuplicate>& duplicates) {
     if (index_header_is_sound_) return false;
     bool changed = false, lost = table_.Index().HasLostIndexes();
     for (const TLocalCursor::TDuplicate& duplicate : duplicates) {
-      TIndexDesc desc = cursor_.GetIndexDesc(duplicate.IndexNo);
+      const TIndexDesc& desc = cursor_.GetIndexDesc(duplicate.IndexNo);
       if (duplicate.IndexNo == DeletedIndex || !desc.Unique) continue;
       cursor_.DoRepairLog("Index " + desc.Name + " has duplicate keys, error fixed and " +
                           (duplicate.IndexNo == PrimaryIndex ? "index removed" : "duplicate keys allowed"));
-      desc.Unique = false;
-      desc.KeySize = static_cast<std::uint16_t>(desc.KeySize + 4);
       if (duplicate.IndexNo == PrimaryIndex) {
         table_.Index().DeleteIndex(PrimaryIndex, true);
         std::erase(indexes_, PrimaryIndex);
         lost = true;
       } else {
-        table_.Index().SetIndexDesc(duplicate.IndexNo, desc);
+        cursor_.AllowDuplicateKeys(duplicate.IndexNo);
       }
       changed = true;
     }
@@ -319,10 +314,9 @@ class TTableCheck {
       cursor_.SelectIndex(RecordOrder);
       table_.EmptyIndexFile();
       table_.Index().SetRecordCount(active_);
-      return cursor_.BuildIndexes(indexes_, [&](int percent) { progress.Done(percent, 100); });
+      return cursor_.BuildIndexes(indexes_, &progress);
     };
     auto duplicates = build();
-    // No record goes because of an index whose definition may be damaged.
     if (AllowDuplicates(duplicates)) duplicates = build();
     progress.EndStep();
     cursor_.RemoveDuplicates(duplicates, true, [&](int number, const std::string&) {
@@ -330,7 +324,6 @@ class TTableCheck {
       ++lost_.Records;
       cursor_.DoRepairLog("Error rebuilding index keys for physical record # " + std::to_string(number) +
                           ", error fixed but physical record deleted");
-      return true;
     });
     for (int number = 1; has_words && number <= count_; ++number) {
       try {
@@ -353,13 +346,13 @@ class TTableCheck {
 
   bool sound_ = true, indexes_valid_ = true, index_header_is_sound_ = true, last_identity_is_wrong_ = false;
   int count_ = 0, active_ = 0, words_ = 0;
-  int behind_end_ = 1;  // the number behind the last record, as the header had it
+  int behind_end_ = 1;  // the number behind the last record, by the header before the repair
   TRepairLosses lost_;
   std::int32_t highest_identity_ = 0;
   std::unordered_set<std::int32_t> identities_[2];  // of active and of deleted records
-  std::vector<int> without_identity_;               // records that have none, or that of a record before them
-  std::vector<int> indexes_;                        // those with a key of each record, by number
-  std::vector<TKeySum> sums_;                       // of the keys that they should have
+  std::vector<int> without_identity_;               // records without one, or with that of a record before them
+  std::vector<int> indexes_;                        // the numbers of all indexes but "Sys Text"
+  std::vector<TKeySum> sums_;                       // over the keys that these should have
   std::vector<const TFieldDesc*> blob_fields_;
   TKeyBuffer key_;
 };
@@ -380,7 +373,7 @@ bool TLocalCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool f
   OpenForMaintenance(true);
   CloseAfter([&] {
     if (!verify_only) CheckWritable();
-    if (table_->InTransaction()) Raise(ENGINE_OSEACCES);  // half of its changes are not in the files
+    if (table_->InTransaction()) Raise(ENGINE_OSEACCES);  // its changes are not in the files yet
     sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only,
                                           .AcceptOwner = accept_owner,
                                           .ForceIndexRebuild = force_index_rebuild,

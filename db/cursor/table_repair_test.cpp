@@ -77,7 +77,7 @@ TEST_F(Repair, FindsNothingInASoundTable) {
 TEST_F(Repair, BuildsWrongIndexesAnew) {
   CreateNotes();
   const std::string before = ContentsNow();
-  std::array<std::uint8_t, KeyBufferSize> key;
+  TKeyBuffer key;
   std::vector<std::string> kept;
   const std::vector<std::function<void(TLocalCursor&)>> damages = {
       [&](TLocalCursor& cursor) {  // a key is missing
@@ -149,7 +149,7 @@ TEST_F(Repair, FindsWordsThatNoRecordHas) {
 
   Damage([&](TLocalCursor& cursor) {
     cursor.SelectIndex(TextIndex);
-    std::array<std::uint8_t, KeyBufferSize> key{1, 0, 5, 'X'};
+    TKeyBuffer key{1, 0, 5, 'X'};
     cursor.AddKey(key.data(), 2);
   });
   EXPECT_FALSE(Run(true));

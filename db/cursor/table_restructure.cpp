@@ -9,13 +9,13 @@
 #include "db/values/value_text.h"
 #include "platform/core/text.h"
 
-// A table gets new definitions in one of three ways. Other fields, or another way to store them: all records go into a
-// new table, whose contents then take the place of the old ones. Other indexes: only these are built anew. Only names
-// and properties: they are written into the headers. Each is one change of the table's files.
+// A table gets new definitions in one of three ways. When fields change, or the way to store them, all records are
+// copied into a new table, whose contents then replace the old ones. When only indexes change, these are built anew.
+// Names and properties alone are written into the headers. Each way is one change of the table's files.
 
 namespace {
 
-// The answer to a loss was to leave the table as it is.
+// Thrown when the answer to a loss is to leave the table as it is.
 struct TAbandoned {};
 
 class TLosses {
@@ -24,7 +24,7 @@ class TLosses {
 
   bool KeepRecords() const { return keep_records_; }
 
-  // Someone decides about each loss still.
+  // Whether OnDataLost still decides about each loss.
   bool AreAsked() const { return cursor_.OnDataLost && !stop_asking_; }
 
   void Accept(TDataLoss cause, const std::string& context) {
@@ -34,7 +34,7 @@ class TLosses {
     if (!go_on) throw TAbandoned();
   }
 
-  // Nobody has said that records may go because of a unique index: it can't be had then.
+  // Without a handler no record may go because of a new unique index, and the index is refused.
   void AcceptDuplicate(const std::string& index_name) {
     if (!cursor_.OnDataLost) cursor_.Raise(ENGINE_KEYVIOL, {}, index_name);
     Accept(dlDuplicateKey, index_name);
@@ -54,7 +54,7 @@ bool FieldDefChanged(const TFieldDesc& stored, const TFieldDesc& wanted) {
          !SameText(stored.Maximum, wanted.Maximum);
 }
 
-// The fields behind the numbers are the same. That some of them descend is no change.
+// Both definitions have the same field numbers for the same fields. A key field that descends alone is no difference.
 bool IndexDefChanged(const TIndexDesc& stored, const TIndexDesc& wanted) {
   if (stored.FieldCount == 0 && wanted.FieldCount == 0) return false;  // no primary key, no full-text fields
   return stored.KeySize != wanted.KeySize || stored.FieldCount != wanted.FieldCount ||
@@ -94,17 +94,18 @@ EngineFieldType ReadNumber(TValueBuffer& text, int size, char separator) {
   return type;
 }
 
-// Whether `value` is the old one still when it is converted back. Of floats count the digits that people see.
+// Whether `value` becomes the old one when it is converted back. Floats are compared by the digits that people see.
 bool IsSameValue(EngineFieldType type, int decimals, const TValueBuffer& old, const TFieldDesc& to,
                  TValueBuffer value) {
   const int size = FixedDataSize(type);
-  if (!ConvertFieldValue(to.Type, to.DataSize, value, type, size, decimals)) return true;  // booleans as numbers
+  // Only a boolean that became a number has no way back, and nothing of it is lost.
+  if (!ConvertFieldValue(to.Type, to.DataSize, value, type, size, decimals)) return true;
   if (type == eftFloat) return FloatToSQLText(Load<double>(old.data())) == FloatToSQLText(Load<double>(value.data()));
   if (type == eftBCD) return BCDToCurrency(old.data()).Units() == BCDToCurrency(value.data()).Units();
   return std::equal(old.begin(), old.begin() + size, value.begin());
 }
 
-// Makes a value one of the field `to`. False: not all of it has a place there, and only the rest is left.
+// Converts a value to the type of the field `to`. False: the field cannot hold all of the value, and gets what it can.
 bool ConvertWhole(EngineFieldType from, int size, int decimals, TValueBuffer& value, const TFieldDesc& to) {
   TValueBuffer old = value;
   if (from == eftBCD && to.Type == eftBCD) {
@@ -119,11 +120,11 @@ bool ConvertWhole(EngineFieldType from, int size, int decimals, TValueBuffer& va
     return std::all_of(old.begin() + to.Size, old.end(),
                        [&](std::uint8_t byte) { return byte == 0 || byte == filler; });
   }
-  if (from == eftBytes || from == eftVarBytes) return false;  // whatever they say, it is no number or date
+  if (from == eftBytes || from == eftVarBytes) return false;  // bytes have no meaning as a number or date
   if (from == eftString) {
     if (!IsNumberType(to.Type)) return true;
     from = ReadNumber(old, size, to.Type == eftBCD ? Locale().DecimalSeparator : '.');
-  } else if (IsIntegerType(from)) {  // WORD and SMALLINT would become each other and back again
+  } else if (IsIntegerType(from)) {  // a WORD that became a negative SMALLINT would come back unchanged
     ConvertFieldValue(from, size, old, eftInt64, FixedDataSize(eftInt64), 0);
     from = eftInt64;
   }
@@ -134,7 +135,7 @@ bool ConvertWhole(EngineFieldType from, int size, int decimals, TValueBuffer& va
 
 class TTableCopy {
  public:
-  // `numbers`: of the old field, for each new one.
+  // `numbers` has the old field's number for each new field.
   TTableCopy(TLocalCursor& from, TLocalCursor& to, const std::vector<int>& numbers, TLosses& losses)
       : from_(from), to_(to), losses_(losses), empty_(static_cast<std::size_t>(to.GetRecordBufferSize())) {
     for (int i = 1; i <= from.GetFieldCount(); ++i) {
@@ -167,11 +168,9 @@ class TTableCopy {
     to_.Table().Index().SetRecordCount(records);
     std::vector<int> indexes = BuiltIndexes(to_);
     indexes.push_back(DeletedIndex);
-    const auto duplicates = to_.BuildIndexes(indexes, [&](int percent) { progress.Done(percent, 100); });
-    to_.RemoveDuplicates(duplicates, true, [&](int, const std::string& index_name) {
-      losses_.AcceptDuplicate(index_name);
-      return true;
-    });
+    const auto duplicates = to_.BuildIndexes(indexes, &progress);
+    to_.RemoveDuplicates(duplicates, true,
+                         [&](int, const std::string& index_name) { losses_.AcceptDuplicate(index_name); });
     progress.EndStep();
     AddAllTextWords(to_, progress);
     to_.Table().Data().SetLastAutoInc(std::max(last_auto_inc, highest));
@@ -180,9 +179,9 @@ class TTableCopy {
  private:
   struct TField {
     const TFieldDesc* From;
-    const TFieldDesc* To;  // null: it goes
-    bool AsItIs;
-    bool NeedsValue;
+    const TFieldDesc* To;  // null: the field is dropped
+    bool AsItIs;           // the value is copied without a conversion
+    bool NeedsValue;       // a null value becomes the new field's default
   };
   struct TBlob {
     const TFieldDesc* Field;
@@ -216,13 +215,13 @@ class TTableCopy {
       if (!field.NeedsValue) to_.WriteFieldValue(to, record_.data(), nullptr, false, false);
       return;
     }
-    if (from.Type == eftString && to.IsBlob()) {  // a name that has become too short for what people write
+    if (from.Type == eftString && to.IsBlob()) {  // a short text becomes a memo
       const std::string_view text = reinterpret_cast<const char*>(value.data());
       auto* copy = static_cast<char*>(memory_.allocate(text.size(), 1));
       std::memcpy(copy, text.data(), text.size());
       return KeepBlob(to, {copy, text.size()});
     }
-    // 0 is no identity: the record gets another number.
+    // 0 is no identity, so the record gets another one.
     if (to.IsBlob() || !ConvertWhole(from.Type, from.DataSize, from.DataDecimals, value, to) ||
         (to.IsAutoInc() && Load<std::int32_t>(value.data()) == 0))
       losses_.Accept(dlConversion, from.Name);
@@ -251,7 +250,8 @@ class TTableCopy {
     record_[to.Offset] = 1;
   }
 
-  // What has broken a check before is no loss of this change: it stays as it is.
+  // Raises when the new record breaks a check of its fields. A value that has broken its old field's check as well
+  // stays.
   void CheckValues(const std::uint8_t* old_record) {
     for (int i = 1; i <= to_.GetTableFieldCount(); ++i) {
       const TFieldDesc& desc = to_.GetTableFieldDesc(i);
@@ -272,7 +272,7 @@ class TTableCopy {
     }
   }
 
-  // False: the record is lost.
+  // False: the record is lost, and the loss accepted.
   bool Append(const std::uint8_t* old_record) {
     try {
       CheckValues(old_record);
@@ -284,9 +284,9 @@ class TTableCopy {
     } catch (const EEngineError& error) {
       const bool by_check = error.ErrorCode == ENGINE_MINVALERR || error.ErrorCode == ENGINE_MAXVALERR ||
                             error.ErrorCode == ENGINE_REQDERR;
-      if (by_check && losses_.KeepRecords())  // in the name of the table that people know
+      if (by_check && losses_.KeepRecords())  // the error names the old table, and not the one in the work folder
         from_.Raise(static_cast<EngineErrorCode>(error.ErrorCode), error.FieldName);
-      // A full disk is no reason to go on with fewer records, unless someone says so.
+      // After any other failure, such as a full disk, only a handler may go on with fewer records.
       if (losses_.KeepRecords() || (!by_check && !losses_.AreAsked())) throw;
       losses_.Accept(by_check ? dlValueCheck : dlOther, by_check ? error.FieldName : "");
       return false;
@@ -311,7 +311,7 @@ class TTableCopy {
   std::pmr::monotonic_buffer_resource memory_;
 };
 
-// The session opens the new table with it.
+// The session knows the new table's password for the length of a block, so that the table can be opened.
 class TLentPassword {
  public:
   TLentPassword(TDataSession& session, const TTableProperties& properties)
@@ -329,7 +329,7 @@ class TLentPassword {
   bool lent_;
 };
 
-// New fields get their places as numbers. Returns the numbers they had.
+// Gives the new fields their places as numbers. Returns the numbers that they had.
 std::vector<int> NumberByPlace(TTableDesign& design) {
   std::vector<int> numbers;
   for (TFieldDesc& field : design.Fields) {
@@ -349,7 +349,7 @@ std::vector<int> NumberByPlace(TTableDesign& design) {
   return numbers;
 }
 
-// Writes names and properties, and nothing else.
+// Writes names and properties into the headers.
 void WriteHeaders(TLocalCursor& cursor, const TTableDesign& design) {
   TDataTable& table = cursor.Table();
   for (std::size_t i = 0; i < design.Fields.size(); ++i)
@@ -360,7 +360,7 @@ void WriteHeaders(TLocalCursor& cursor, const TTableDesign& design) {
                                         design.Secondary[i].FieldNumbers);
 
   std::int32_t last = design.LastAutoInc;
-  if (last < cursor.GetLastAutoInc())  // but never below what records have
+  if (last < cursor.GetLastAutoInc())  // the last identity is never below that of a record
     for (int number = 1; number <= cursor.GetPhysicalRecordCount(); ++number)
       if (const TRecordPin record = cursor.ReadRecord(number, raNextInFile); !record->GetDeleted())
         last = std::max(last, record->GetAutoInc());
@@ -405,7 +405,7 @@ void TLocalCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> s
     return std::find(skipped_indexes.begin(), skipped_indexes.end(), index_no) == skipped_indexes.end();
   };
   const TOtherIndex selected(*this);
-  std::array<std::uint8_t, KeyBufferSize> key;
+  TKeyBuffer key;
   for (int i = HasInternalPrimaryIndex() ? 1 : 0; i <= GetIndexCount(); ++i) {
     if (!has_keys(i)) continue;
     SelectIndex(i);
@@ -429,14 +429,13 @@ void TLocalCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> s
   table_->Index().DecRecordCount();
 }
 
-// The records before one of them may be gone, and with them the keys that it repeats.
-bool TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty,
+void TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool text_index_is_empty,
                                     const TAcceptDuplicate& accept) {
   std::sort(duplicates.begin(), duplicates.end(), [](const TDuplicate& a, const TDuplicate& b) {
     return a.RecordNo != b.RecordNo ? a.RecordNo < b.RecordNo : a.IndexNo < b.IndexNo;
   });
   const TOtherIndex selected(*this);
-  std::array<std::uint8_t, KeyBufferSize> key;
+  TKeyBuffer key;
   std::vector<int> without_keys;
   for (auto at = duplicates.begin(); at != duplicates.end();) {
     const TRecordPin record = ReadRecord(at->RecordNo);
@@ -446,6 +445,7 @@ bool TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool tex
       SelectIndex(index_no);
       index_no == DeletedIndex ? BuildSystemKey(record->Data(), key.data()) : BuildKey(record->Data(), key.data());
     };
+    // The record that had the same key may be gone by now.
     const auto repeated = std::find_if(without_keys.begin(), without_keys.end(), [&](int index_no) {
       select(index_no);
       return KeyExists(key.data());
@@ -457,11 +457,10 @@ bool TLocalCursor::RemoveDuplicates(std::vector<TDuplicate> duplicates, bool tex
       }
       continue;
     }
-    if (!accept(record->GetNumber(), GetIndexName())) return false;
+    accept(record->GetNumber(), GetIndexName());
     if (text_index_is_empty) without_keys.push_back(TextIndex);
     RemoveDuplicateRecord(*record, without_keys);
   }
-  return true;
 }
 
 // --- Restructuring -------------------------------------------------------------------------------------------------
@@ -472,7 +471,7 @@ void TLocalCursor::CopyRestructureTable(const TTableDesign& given, bool no_backu
   CloseAfter([&] {
     CheckWritable();
     const TReading reading(*this);
-    maintenance_ = true;  // no place to keep while indexes come and go
+    maintenance_ = true;  // the cursor follows no changes, for it has no place while indexes come and go
     SelectIndex(RecordOrder);
     if (design.LastAutoInc == -1) design.LastAutoInc = GetLastAutoInc();
     LoadTextIndexParams();
@@ -489,16 +488,15 @@ void TLocalCursor::CopyRestructureTable(const TTableDesign& given, bool no_backu
   });
 }
 
-// What the work is done for comes first, then the table is closed whatever has happened.
 void TLocalCursor::CloseAfter(const std::function<void()>& work) {
   try {
     work();
   } catch (...) {
     const std::exception_ptr failure = std::current_exception();
-    text_params_changed_ = false;  // they belong to what has failed
+    text_params_changed_ = false;  // or they would be written into a table without the change
     try {
       CloseCursor(true);
-    } catch (const std::exception&) {
+    } catch (const std::exception&) {  // the first failure is raised
     }
     std::rethrow_exception(failure);
   }
@@ -529,7 +527,7 @@ void TLocalCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
     table_->FlushBuffers();
     if (!no_backup && !in_memory_) CopyFilesAside(FilesOf(*table_), BackupExtensions);
     ReplaceContents(*directory_, table_name_, FilesOf(*table_), FilesOf(made));
-    table_->SetExclusive(false);  // what it knows is about the old contents: its close must write nothing
+    DropCachesAtClose(*table_);  // they have the old contents
     if (had_blobs && !made.HasBlobs()) {
       table_->Blob().Close();
       table_->Blob().DeleteFile();
@@ -565,10 +563,10 @@ void TLocalCursor::RestructureInPlace(const TTableDesign& design, bool no_backup
         TProgress progress(directory_->Session(), tell, !changed.empty() && text_changed ? 2 : 1);
         TLosses losses(*this, design);
         if (!changed.empty()) {
-          const auto duplicates = BuildIndexes(changed, [&](int percent) { progress.Done(percent, 100); });
+          const auto duplicates = BuildIndexes(changed, &progress);
           RemoveDuplicates(duplicates, text_changed, [&](int, const std::string& index_name) {
             losses.AcceptDuplicate(index_name);
-            return records_lost = true;
+            records_lost = true;
           });
           progress.EndStep();
         }

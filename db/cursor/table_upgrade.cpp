@@ -3,6 +3,7 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/cursor/whole_table.h"
+#include "db/storage/engine_library.h"
 #include "db/storage/scrambled.h"
 #include "db/values/collation.h"
 #include "db/values/value_text.h"
@@ -36,7 +37,6 @@
 namespace {
 
 constexpr int EngineVersion = 32700;
-constexpr char VersionText[] = "3.00";
 constexpr TExtensions OldExtensions = {".BUP", ".IUP", ".DUP"};
 constexpr int OldFieldDescSize = 265, OldIndexHeaderSize = 2560, OldIndexDescSize = 76;
 constexpr int IndexCountAt = 13, IndexDescsAt = 14;
@@ -63,7 +63,7 @@ class TTableUpgrade {
 
   void Run() {
     data_.Open();
-    TTableWrites writes;  // an upgrade that was killed is taken back first
+    TTableWrites writes;  // takes back an upgrade that was cut off
     if (!data_.InMemory && !data_.ReadOnly && writes.SetTable(cursor_.Directory()->GetPath(), name_)) writes.Recover();
 
     std::uint8_t stored[DataHeaderSize];
@@ -75,14 +75,13 @@ class TTableUpgrade {
       cursor_.AskForPassword(password);
     }
     version_ = header_.Version;
-    const std::string version = VersionText;
     if (version_ == TableVersion)
-      return Log(name_ + " is already at the highest table version of " + version + ", upgrade aborted");
+      return Log(name_ + " is already at the highest table version of " + new_version_ + ", upgrade aborted");
     if (version_ > TableVersion)
       return Log(name_ + " is already at a higher table version then the current engine version, upgrade aborted");
     if (data_.ReadOnly) cursor_.Raise(ENGINE_OSEACCES);
 
-    const std::string title = "Upgrade of table " + name_ + " to version " + version;
+    const std::string title = "Upgrade of table " + name_ + " to version " + new_version_;
     Log(title + " started at " + DateTimeToStr(Now()));
     for (TFileHandler* file : {&index_, &blob_})
       if (file->Exists()) file->Open();
@@ -98,14 +97,14 @@ class TTableUpgrade {
 
  private:
   void Log(const std::string& line) { cursor_.Tell(cursor_.OnUpgradeLog, line); }
-  void LogUpgraded(const std::string& what) { Log(what + " upgraded to latest table version " + VersionText); }
+  void LogUpgraded(const std::string& what) { Log(what + " upgraded to latest table version " + new_version_); }
   TProgress ProgressOf(const std::string& what) {
     return {cursor_.Directory()->Session(), [this, step = "Upgrading " + what + " for " + name_](int percent) {
               cursor_.Tell(cursor_.OnUpgradeProgress, step, percent);
             }};
   }
 
-  // Another file of the present version says that the data header is damaged, and the table is not old.
+  // Raises 8961 when another file has the present version: then the data header is damaged, and the table is not old.
   void CheckVersion() {
     for (TFileHandler* file : {&index_, &blob_}) {
       std::uint8_t version = 0;
@@ -157,7 +156,7 @@ class TTableUpgrade {
       for (std::string* text : {&field.Minimum, &field.Maximum, &field.Default}) {
         try {
           *text = ConvertLegacyValueText(*text, field.Type, written_in);
-        } catch (const EConvertError&) {  // the repair takes it out and says so
+        } catch (const EConvertError&) {  // the repair at the end removes the text and reports it
         }
       }
       SetFieldDataSize(field);
@@ -186,7 +185,7 @@ class TTableUpgrade {
     const auto is_blob = [](const TOldField& field) { return field.Field.IsBlob(); };
     header_.BlobFieldCount = static_cast<std::uint16_t>(std::count_if(fields_.begin(), fields_.end(), is_blob));
 
-    // As many as the file holds, whatever a header says that was not written in time.
+    // All records in the file count, because the header may not have been written in time.
     const std::int64_t start = DataHeaderSize + static_cast<std::int64_t>(stored.size());
     const auto count = static_cast<int>((data_.GetSize() - start) / header_.RecordSize);
     const int old_size = header_.RecordSize;
@@ -263,8 +262,8 @@ class TTableUpgrade {
 
   // --- The index file: what the indexes are, and how texts fall into words
 
-  // The pages of these parameters, numbered from 1. A chain that is broken stays so: the repair tells, and takes the
-  // usual ones.
+  // Reads the pages with the text index parameters, and numbers them from 1. A broken chain stays broken: the repair at
+  // the end reports it, and takes the usual parameters.
   std::vector<std::uint8_t> ReadTextIndexPages(int page_no) {
     std::vector<std::uint8_t> pages;
     const std::int64_t end = index_.GetSize() / PageSize;
@@ -332,7 +331,7 @@ class TTableUpgrade {
   // --- The BLOB file
 
   void ConvertBlobs() {
-    if (!blob_.IsOpen()) blob_.Open();  // says that it is missing
+    if (!blob_.IsOpen()) blob_.Open();  // raises, because the file is missing
     const int block_size = BlockSize();
     if (block_size < LeastBlockSize) cursor_.Raise(ENGINE_HEADERCORRUPT);
     const auto convert = [&](std::uint8_t* at) { Store<std::int32_t>(at, BlockNo(Load<std::int32_t>(at))); };
@@ -360,7 +359,7 @@ class TTableUpgrade {
       blob_.Read(at, blocks.data(), piece * block_size);
       for (int i = 0; i < piece; ++i) {
         std::uint8_t* block = &blocks[static_cast<std::size_t>(i) * step];
-        Scramble(block, BlockHeaderSize);  // apart from the contents, which stay as they are
+        Scramble(block, BlockHeaderSize);  // only the header, because the contents do not change
         convert(block);
         convert(block + 4);
         Scramble(block, BlockHeaderSize);
@@ -372,7 +371,7 @@ class TTableUpgrade {
     LogUpgraded(std::to_string(count) + " BLOB blocks of " + name_);
   }
 
-  // --- The indexes themselves. The old table stays as it is until the new one is complete.
+  // --- The indexes. The old table stays as it is until the new one is complete.
 
   void BuildIndexes() {
     TLocalCursor& work = work_.Cursor;
@@ -385,7 +384,7 @@ class TTableUpgrade {
   }
 
   TLocalCursor& cursor_;
-  const std::string name_;
+  const std::string name_, new_version_{TableVersionText(TableVersion)};
   TFileHandler data_, index_, blob_;
   const TTableFiles files_ = {&blob_, &index_, &data_};
   TWorkTable work_;

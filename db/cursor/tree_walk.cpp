@@ -15,9 +15,7 @@ bool TTreeWalk::Run() {
 }
 
 bool TTreeWalk::IsRight(int page_no, int level, const std::uint8_t* first_key) {
-  TPagePin page;
-  while (!cursor_.Table().Index().ReadPage(cursor_, page_no, page)) {
-  }
+  const TPagePin page = cursor_.ReadPage(page_no);
   const int size = page->GetKeySize();
   if (level > TSearchPath::MaxLevels || page->IsFree() || page->GetEntryCount() == 0 || page->GetData() ||
       (first_key && std::memcmp(page->GetKey(1), first_key, static_cast<std::size_t>(size)) != 0))

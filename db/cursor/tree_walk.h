@@ -5,15 +5,15 @@
 
 #include "db/cursor/local_cursor.h"
 
-// Goes through all keys of an index in their order, and looks whether the tree is what its description says
-// (db/storage/index_page.h). "Sys Text" has no counts and can't be walked like this.
+// Visits all keys of an index in their order, and checks that the tree is as db/storage/index_page.h describes it. "Sys
+// Text" keeps no counts in its branches, and would fail the check.
 class TTreeWalk {
  public:
   using TVisit = std::function<void(const std::uint8_t* key, int record_no)>;
   TTreeWalk(TLocalCursor& cursor, int index_no, TVisit visit)
       : cursor_(cursor), index_no_(index_no), visit_(std::move(visit)) {}
 
-  // False: it is damaged, and what has been visited until then is not to be relied on.
+  // False: the tree is damaged, and the keys visited until then are not reliable.
   bool Run();
 
  private:
@@ -25,5 +25,5 @@ class TTreeWalk {
   const TVisit visit_;
   int count_ = 0;
   int last_leaf_ = 0, next_leaf_ = 0;
-  std::array<std::uint8_t, KeyBufferSize> last_key_;
+  TKeyBuffer last_key_;
 };

@@ -12,10 +12,7 @@
 #include "db/values/engine_error.h"
 
 TWholeTableChange::TWholeTableChange(TDataTable& table) : table_(table) {
-  if (table.InTransaction()) {
-    SetOSLastError(0);
-    RaiseTableError(ENGINE_OSEACCES, table.GetTableName(), table.GetDatabaseName());
-  }
+  if (table.InTransaction()) RaiseTableError(ENGINE_OSEACCES, table.GetTableName(), table.GetDatabaseName());
   table_.StartTransaction();
 }
 
@@ -23,15 +20,18 @@ TWholeTableChange::~TWholeTableChange() {
   if (committed_) return;
   try {
     table_.Rollback();
-  } catch (const std::exception&) {
+  } catch (const std::exception&) {  // the failure that has led here is raised
   }
-  table_.SetExclusive(false);  // its close would write what may still be in memory
+  DropCachesAtClose(table_);
 }
 
 void TWholeTableChange::Commit() {
   CommitTables({&table_}, true, true);
   committed_ = true;
 }
+
+// Only the close of an exclusive table writes: any other one has written at the end of each change.
+void DropCachesAtClose(TDataTable& table) { table.SetExclusive(false); }
 
 // --- Files ---------------------------------------------------------------------------------------------------------
 
@@ -45,23 +45,14 @@ void DeleteIfThere(const std::string& name, bool in_memory) {
   const int result = EngineFileList().DeleteFile(name, in_memory);
   if (result >= 0) return;
   if (-result != ENGINE_OSENOENT) RaiseTableError(static_cast<std::uint16_t>(-result), name, {});
-  if (!in_memory) DeleteOSFile(FindOSPath(name));  // a link that leads nowhere
-}
-
-// False: the disk refuses.
-bool CopyContents(TAbstractFile& from, TAbstractFile& to) {
-  std::vector<std::uint8_t> buffer(1 << 20);
-  int count = 0;
-  for (std::int64_t at = 0; (count = from.Read(at, buffer.data(), static_cast<int>(buffer.size()))) > 0; at += count)
-    if (!to.Write(at, buffer.data(), count)) return false;
-  return count == 0;
+  if (!in_memory) DeleteOSFile(FindOSPath(name));  // a link to a missing file counts as missing, but takes the name
 }
 
 struct TRefilledFile {
   TAbstractFile *File, *Contents;
 };
 
-// Replaces contents where no journal is kept: in memory, and in the system's folder for everybody's work files.
+// Replaces contents where there is no journal: in memory, and in the system's folder for temporary files.
 void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::string& folder, bool in_memory) {
   struct TSaved : TFileHandler {
     ~TSaved() override {
@@ -77,15 +68,15 @@ void RefillWithoutJournal(std::span<const TRefilledFile> files, const std::strin
     TSaved& copy = saved.emplace_back();
     copy.InMemory = in_memory;
     copy.CreateWorkFile(folder, ".TMP");
-    must(CopyContents(*file, *copy.File()));
+    must(CopyFileContents(*file, *copy.File()));
   }
   try {
     for (const auto& [file, contents] : files)
-      must(CopyContents(*contents, *file) && file->SetSize(contents->GetSize()));
+      must(CopyFileContents(*contents, *file) && file->SetSize(contents->GetSize()));
   } catch (const EEngineError&) {
     auto copy = saved.begin();
     for (const auto& [file, contents] : files) {
-      CopyContents(*copy->File(), *file);
+      CopyFileContents(*copy->File(), *file);
       file->SetSize(copy->GetSize());
       ++copy;
     }
@@ -103,7 +94,7 @@ static void CopyFile(const TFileHandler& file, const std::string& name) {
   copy.InMemory = file.InMemory;
   copy.MustBeNew = true;
   copy.CreateFile();
-  if (CopyContents(*file.File(), *copy.File()) && copy.File()->Flush()) return;
+  if (CopyFileContents(*file.File(), *copy.File()) && copy.File()->Flush()) return;
   const int error = GetOSLastError();
   copy.Close();
   EngineFileList().DeleteFile(copy.FileName, copy.InMemory);
@@ -135,7 +126,7 @@ void KeepFilesAside(const TTableFiles& files) {
         if (files[i]->IsOpen()) CopyFile(*files[i], name(i, number));
       return;
     } catch (const EEngineError&) {
-      if (GetOSLastError() != EEXIST) throw;  // else it is a link that leads nowhere
+      if (GetOSLastError() != EEXIST) throw;  // a link to a missing file has the name: the next number may be free
       while (i-- > 0) EngineFileList().DeleteFile(name(i, number), files[i]->InMemory);
     }
   }
@@ -154,9 +145,9 @@ void ReplaceContents(const TStorageDirectory& directory, const std::string& tabl
         file = &made.emplace_back();
         file->FileName = WithExtension(*files.back(), TableExtensions[i]);
         file->InMemory = in_memory;
-        DeleteIfThere(file->FileName, in_memory);  // it may be another table's, whose renaming was cut off
+        DeleteIfThere(file->FileName, in_memory);  // one may be left of another table, whose renaming was cut off
         file->CreateFile();
-        if (!in_memory) FlushOSFolder(FindOSPath(file->FileName));  // the data file will count on it
+        if (!in_memory) FlushOSFolder(FindOSPath(file->FileName));  // the new data file needs it
       }
       refilled.push_back({file->File(), contents[i]->File()});
     }
@@ -194,23 +185,19 @@ TWorkTable::~TWorkTable() {
     Cursor.CloseCursor(true);
   } catch (const std::exception&) {
   }
-  for (const char* extension : TableExtensions)  // what is not there, or can't go, is in nobody's way
+  for (const char* extension : TableExtensions)  // a file that cannot be deleted is in nobody's way
     EngineFileList().DeleteFile(Cursor.Directory()->GetPath() + Cursor.GetTableName() + extension, Cursor.IsInMemory());
 }
 
 void TWorkTable::Create(const TTableDesign& design) {
-  Make(design);
-  Cursor.OpenForMaintenance();
-}
-
-void TWorkTable::Make(const TTableDesign& design) {
   for (int attempts = 0;; ++attempts) {
     try {
       Cursor.CreateTable(design, false);
       break;
-    } catch (const EEngineError& error) {  // another program may have been faster
+    } catch (const EEngineError& error) {  // another program may have taken the name
       if (error.ErrorCode != ENGINE_TABLEEXISTS || attempts == 100) throw;
     }
     Cursor.SetTableName(Cursor.Directory()->GetTempTableName(Cursor.IsInMemory()));
   }
+  Cursor.OpenForMaintenance();
 }

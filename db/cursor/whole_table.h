@@ -6,11 +6,11 @@
 
 #include "db/cursor/local_cursor.h"
 
-// What changes all of a table uses these: whatever fails or is killed, the table is as it was before, or as it is to
-// be.
+// The operations that change all of a table use these. Whatever fails, and wherever the program is killed, the table is
+// either as it was before or as it is to be.
 
-// One change of a table that is open exclusively. Until Commit all of it stays in the caches. Its end without that puts
-// everything back; the table then has to be closed. 11013: the table takes part in a transaction.
+// A change of a table that is open exclusively. Until Commit the change stays in the caches. If this object ends
+// without Commit, the caches are dropped, and the table must be closed. 11013: the table takes part in a transaction.
 class TWholeTableChange {
  public:
   explicit TWholeTableChange(TDataTable& table);
@@ -25,38 +25,40 @@ class TWholeTableChange {
   bool committed_ = false;
 };
 
-// The files of a table: BLOBs, indexes, data. Those that are null or not open are not there.
+// The table closes without writing what its caches still hold.
+void DropCachesAtClose(TDataTable& table);
+
+// The files of a table: BLOBs, indexes, data. A null or closed one is left out.
 using TTableFiles = std::array<TFileHandler*, 3>;
 
 TTableFiles FilesOf(TDataTable& table);
 
-// Puts copies of what is stored beside the files: changes that wait in a cache are not in them. They take the place of
-// older ones.
+// Puts copies beside the files, in the place of older ones. A copy has what the file has, without the changes that wait
+// in a cache.
 void CopyFilesAside(const TTableFiles& files, const TExtensions& extensions);
 
-// Puts copies beside the files that nothing is ever written over: "Horses~1.DBK", or the next number that is free.
+// Puts copies beside the files that nothing ever replaces: "Horses~1.DBK", or the next free number.
 void KeepFilesAside(const TTableFiles& files);
 
-// Gives the files of a table, which nobody else has open, the contents of another one's: all of them, or none. The
-// journal beside the table holds its old contents meanwhile. A BLOB file that is missing is made; one that the other
-// table does not have stays, and may be deleted.
+// Gives the files of a table the contents of those of another table, all or none. Nobody else may have the table open.
+// The journal beside the table holds the old contents meanwhile. A missing BLOB file is made. One that the other table
+// does not have stays, for the caller to delete.
 void ReplaceContents(const TStorageDirectory& directory, const std::string& table_name, const TTableFiles& files,
                      const TTableFiles& contents);
 
-// A table among the session's temporary ones, or in memory where `model` is. It is gone at the end.
+// A table for the length of a block: in the session's folder for temporary ones, or in memory when `model` is there.
 class TWorkTable {
  public:
   explicit TWorkTable(const TLocalCursor& model);
   ~TWorkTable();
 
-  void Make(const TTableDesign& design);
-  void Create(const TTableDesign& design);  // and open it for maintenance
+  void Create(const TTableDesign& design);  // also opens it for maintenance
 
   TLocalCursor Cursor;
 };
 
-// Tells how far a long operation has come, as often as the session's settings say. It may have several steps, which
-// take about the same time.
+// Reports how far a long operation has come, as often as the session's settings say. The operation may have several
+// steps of about the same length.
 class TProgress {
  public:
   using TTell = std::function<void(int percent)>;

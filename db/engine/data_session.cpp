@@ -13,13 +13,13 @@ namespace {
 
 std::string FolderName(const std::string& folder) { return AddTrailingBackslash(SlashesToBackslashes(folder)); }
 
-// The folder's name as the disk has it, whatever letter case was asked for; a missing one stays as it is.
+// The folder's name in the letter case that it has on the disk. A missing folder keeps the name that was given.
 std::string FindFolder(const std::string& folder) {
   const std::string found = FindOSPath(RemoveTrailingBackslashes(folder));
   return found.empty() ? folder : FolderName(found);
 }
 
-// One path for all names of a folder: with links, "..", or from the folder in which the program was started.
+// The same path for all names of a folder, also for relative ones and those with links or "..".
 std::filesystem::path RealPath(std::string folder) {
   std::replace(folder.begin(), folder.end(), '\\', '/');
   std::error_code error;

@@ -10,7 +10,8 @@
 
 class TLocalDirectory;
 
-// How a record is kept from two people who edit it: locked when the editing begins, or compared when it is posted.
+// What keeps two edits of one record apart: a lock from the beginning of the first, or a comparison when each is
+// posted.
 enum TLockProtocol : std::uint8_t { lpPessimistic, lpOptimistic };
 
 struct TSessionSettings : TStorageSettings {
@@ -19,7 +20,7 @@ struct TSessionSettings : TStorageSettings {
 };
 
 // Settings, table passwords and open databases that belong together. One thread at a time uses a session and all that
-// is opened in it. It should outlive its databases and cursors; when it does not, it closes them first.
+// is opened in it. A session should outlive its databases and cursors; one that ends earlier closes them.
 class TDataSession {
  public:
   TDataSession();
@@ -27,12 +28,12 @@ class TDataSession {
   TDataSession(const TDataSession&) = delete;
   TDataSession& operator=(const TDataSession&) = delete;
 
-  TSessionSettings Settings;         // the sizes of buffers count for tables that are opened from then on
-  virtual void SettingsChanged() {}  // call it after a change: a server wants to know
+  TSessionSettings Settings;         // new sizes of buffers count for tables that are opened later
+  virtual void SettingsChanged() {}  // to be called after a change, for a server has settings of its own
   int GetProgressStepPercent() const { return Settings.ProgressSteps == 0 ? 100 : 100 / Settings.ProgressSteps; }
 
-  // The folder of temporary tables and files: at first the system's. Empty: the folder in which the program was
-  // started.
+  // The folder of temporary tables and files, at first the system's. An empty name stands for the folder in which the
+  // program was started.
   void SetPrivateDir(const std::string& folder);
   const std::string& GetPrivateDir() const { return private_dir_.empty() ? default_dir_ : private_dir_; }
 
@@ -42,9 +43,9 @@ class TDataSession {
   virtual void RemoveAllPasswords() { passwords_.clear(); }
   bool PasswordExists(std::string_view password) const;
 
-  // The database in that folder; without one "Memory", in any letter case, is the database in memory, and every other
-  // name the folder in which the program was started. A folder has one database in a session, whatever it is called:
-  // it stays open as long as anyone holds it. Whether the folder exists shows when a table is opened.
+  // Returns the database in `folder`. Without a folder "Memory", in any letter case, is the database in memory, and
+  // every other name stands for the folder in which the program was started. A session has one database for a folder,
+  // whatever names it was opened by. A folder that does not exist is noticed when a table is opened.
   std::shared_ptr<TLocalDirectory> OpenDatabase(std::string_view name, const std::string& folder = {});
 
  private:

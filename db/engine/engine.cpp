@@ -17,7 +17,7 @@ constexpr std::uint16_t Id(std::uint8_t primary, std::uint8_t sub_language) {
   return MakeLanguageId(primary, sub_language);
 }
 
-// Programs keep places in this list and compare the names, so both stay as they are.
+// Names and places in this list never change, because programs store them.
 constexpr TLanguage KnownLanguages[] = {
     {"ANSI Standard", Id(0, 0)},
     {"Afrikaans", Id(54, 1)},

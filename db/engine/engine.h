@@ -7,11 +7,12 @@
 
 class TDataSession;
 
-// The database engine of this process. Starting it makes the session that everybody uses who has none of their own.
-void StartEngine();  // nothing when it runs
-void StopEngine();   // ends that session
+// The database engine of this process has a session for all that bring none of their own.
+void StartEngine();  // does nothing when the engine runs
+void StopEngine();   // ends the engine's session
 
-// The session in use: that one, until another one takes its place. 10758: the engine has not been started.
+// The current session: the engine's, until SetCurrentSession puts another one in its place. 10758: the engine has not
+// been started.
 TDataSession& GetEngineSession();
 void SetCurrentSession(TDataSession& session);
 
@@ -25,10 +26,10 @@ struct TLanguage {
 std::span<const TLanguage> Languages();
 
 bool LanguageNameExists(std::string_view name);
-std::uint16_t LanguageNameToID(std::string_view name);  // 0 for a name that is none
-int LanguageIndex(std::uint16_t language_id);           // its place in Languages(); -1: none
+std::uint16_t LanguageNameToID(std::string_view name);  // 0 for an unknown name
+int LanguageIndex(std::uint16_t language_id);           // the place in Languages(); -1 for an unknown language
 
-// Every language has "Default Order", also one that is not in the list.
+// Every language has "Default Order", even one that is not in the list.
 std::vector<std::string_view> GetSortNames(std::uint16_t language_id);
 bool SortNameExists(std::uint16_t language_id, std::string_view name);
-std::uint16_t SortNameToID(std::uint16_t language_id, std::string_view name);  // 0 for a name that is none
+std::uint16_t SortNameToID(std::uint16_t language_id, std::string_view name);  // 0 for an unknown name

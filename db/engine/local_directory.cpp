@@ -21,7 +21,7 @@ void TLocalDirectory::Close() {
     } catch (const std::exception&) {  // nobody is left to tell
     }
   }
-  tables_.clear();  // their destructors roll back
+  tables_.clear();  // each rolls its transaction back
   in_transaction_ = false;
   session_ = nullptr;
 }
@@ -40,8 +40,16 @@ TDataTable* TLocalDirectory::Find(const std::string& name, bool in_memory) const
   return nullptr;
 }
 
+void TLocalDirectory::RaiseInUse(const std::string& name) const {
+  RaiseTableError(ENGINE_OSEACCES, RemoveFileExt(name, ".DAT"), GetName());
+}
+
+void TLocalDirectory::CheckUnused(const std::string& name, bool in_memory) const {
+  if (Find(name, in_memory)) RaiseInUse(name);
+}
+
 std::unique_ptr<TDataTable> TLocalDirectory::MakeTable(const std::string& name, const TTableUse& use) {
-  Session();
+  Session();  // raises when the session has ended: a table without one has no settings
   auto table = std::make_unique<TDataTable>(*this);
   table->SetTableName(name);
   table->SetInMemory(use.InMemory);
@@ -51,17 +59,10 @@ std::unique_ptr<TDataTable> TLocalDirectory::MakeTable(const std::string& name, 
   return table;
 }
 
-void TLocalDirectory::CheckUnused(const std::string& name, bool in_memory) const {
-  if (!Find(name, in_memory)) return;
-  SetOSLastError(0);
-  RaiseTableError(ENGINE_OSEACCES, RemoveFileExt(name, ".DAT"), GetName());
-}
-
 TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse& use) {
   TDataTable* table = Find(name, use.InMemory);
-  if (table && table->OpenCount() > 0 && !use.IsClone) {  // not only the transaction holds it
-    if (use.Exclusive || table->UseCount() > 0 || table->IsExclusive()) CheckUnused(name, use.InMemory);
-  }
+  const bool has_cursors = table && table->OpenCount() > 0;  // a transaction holds tables without any
+  if (has_cursors && !use.IsClone && (use.Exclusive || table->UseCount() > 0)) RaiseInUse(name);
   if (!table) {
     table = &AddTable(name, use);
   } else {
@@ -72,8 +73,9 @@ TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse&
   return *table;
 }
 
-// A transaction keeps its tables, and may read each by several cursors: so none is exclusive there. Other programs are
-// kept out until it has ended, for they would read by an index that is gone.
+// A table that is opened in a transaction is not exclusive itself, because the transaction keeps it when its cursor
+// closes, and others may open it then. Other programs are kept out of its files until the transaction ends: its cursor
+// may have dropped an index that they would read by.
 TDataTable& TLocalDirectory::AddTable(const std::string& name, const TTableUse& use) {
   auto table = MakeTable(name, use);
   if (!in_transaction_ || use.Temporary) {
@@ -88,15 +90,13 @@ TDataTable& TLocalDirectory::AddTable(const std::string& name, const TTableUse& 
 }
 
 void TLocalDirectory::KeepAlone(TDataTable& table) const {
-  if (EngineFileList().KeepAlone(*table.Data().File(), true)) return;
-  SetOSLastError(0);
-  RaiseTableError(ENGINE_OSEACCES, table.GetTableName(), GetName());
+  if (!EngineFileList().KeepAlone(*table.Data().File(), true)) RaiseInUse(table.GetTableName());
 }
 
 void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
   const auto found = std::find_if(tables_.begin(), tables_.end(), [&](const auto& t) { return t.get() == &table; });
   if (found == tables_.end()) RaiseTableError(ENGINE_OSENOENT, {}, GetName());
-  table.DecUseCount();
+  table.DecUseCount();  // 0 stays 0: only exclusive uses were counted
   if (table.OpenCount() > 1 || table.InTransaction()) return table.Close(discard);
   const std::unique_ptr<TDataTable> last = std::move(*found);
   tables_.erase(found);
@@ -104,30 +104,12 @@ void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
 }
 
 void TLocalDirectory::CreateTable(const std::string& name, const TTableUse& use, const TTableDefinition& definition,
-                                  const TComplete& complete) {
+                                  const TDataTable::TComplete& complete) {
   CheckUnused(name, use.InMemory);
   if (use.Temporary && TableExists(name, use.InMemory))
     RaiseTableError(ENGINE_TABLEEXISTS, RemoveFileExt(name, ".DAT"), GetName());
-  const auto table = MakeTable(name, {.InMemory = use.InMemory, .Temporary = use.Temporary, .Exclusive = true});
-  table->CreateTable(definition);
-  if (!complete) return;
-  table->KeepFiles();
-  try {
-    table->Open();
-    complete(*table);
-    table->Close();
-  } catch (...) {
-    const std::exception_ptr failure = std::current_exception();
-    try {
-      table->Close();
-    } catch (const std::exception&) {  // the first failure is the one to tell
-    }
-    try {
-      table->DeleteTable();
-    } catch (const std::exception&) {
-    }
-    std::rethrow_exception(failure);
-  }
+  MakeTable(name, {.InMemory = use.InMemory, .Temporary = use.Temporary, .Exclusive = true})
+      ->CreateTable(definition, complete);
 }
 
 void TLocalDirectory::RenameTable(const std::string& name, const std::string& new_name, bool as_backup,
@@ -185,7 +167,7 @@ void TLocalDirectory::Rollback() {
   if (failure) std::rethrow_exception(failure);
 }
 
-// The transaction alone has held them open, or kept others out.
+// Tables that only the transaction has held open are closed, and files that it has kept to itself are open to others.
 void TLocalDirectory::CloseUnused() {
   std::erase_if(tables_, [](const auto& table) { return table->OpenCount() == 0; });
   for (const auto& table : tables_)

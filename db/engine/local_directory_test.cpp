@@ -119,16 +119,15 @@ TEST_F(Databases, KeepTablesInMemoryApart) {
 }
 
 TEST_F(Databases, CompleteANewTableOrDropIt) {
-  const auto create = [&](const TLocalDirectory::TComplete& complete) {
+  const auto create = [&](const TDataTable::TComplete& complete) {
     database->CreateTable("Shows", {}, TNotes::Definition(), complete);
   };
   EXPECT_EQ(CodeOf([&] { create([](TDataTable&) { RaiseEngineError(ENGINE_TABLEFULL); }); }), ENGINE_TABLEFULL);
   for (const char* file : {"Shows.DAT", "Shows.IDX", "Shows.BLB"}) EXPECT_FALSE(HasFile(file)) << file;
-  create([](TDataTable& shows) {
-    shows.Data().NextAutoInc();
-    shows.MarkHeadersChanged(true, false, false);
-  });
+  create([](TDataTable& shows) { shows.Data().NextAutoInc(); });
   EXPECT_EQ(SavedCount("Shows"), 1);
+  EXPECT_EQ(CodeOf([&] { create([](TDataTable&) { RaiseEngineError(ENGINE_TABLEFULL); }); }), ENGINE_TABLEFULL);
+  EXPECT_EQ(SavedCount("Shows"), 1) << "the older table is still there";
 }
 
 TEST_F(Databases, HaveTemporaryTablesForAsLongAsTheyAreOpen) {

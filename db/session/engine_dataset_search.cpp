@@ -418,7 +418,7 @@ bool TEngineDataSet::LocateByFilter(const std::vector<TField*>& fields, const TV
   if (!tree) return false;
   struct TDropped {
     ~TDropped() {
-      Reported([&] { Cursor.DropFilter(&Filter); });
+      Quietly([&] { Cursor.DropFilter(&Filter); });  // the filter goes in any case, and the next read raises what fails
     }
     TDataCursor& Cursor;
     TFilter& Filter;

@@ -228,13 +228,8 @@ void TBlobFile::ForgetReplaced() {
   replaced_bytes_.clear();
 }
 
-std::int64_t TBlobFile::BeginReplacing() {
-  ForgetReplaced();
-  return 0;
-}
-
-void TBlobFile::PutBack(TStorageCursor& cursor, std::int64_t since) {
-  while (static_cast<std::int64_t>(replaced_.size()) > since) {
+void TBlobFile::PutBack(TStorageCursor& cursor, std::size_t kept) {
+  while (replaced_.size() > kept) {
     const TBlockPin block = MustRead(cursor, replaced_.back());
     const auto old = replaced_bytes_.end() - block_size_;
     std::copy(old, replaced_bytes_.end(), block->bytes_.begin());
@@ -414,7 +409,7 @@ void TBlobBuffer::WriteData() {
 
 bool TBlobBuffer::ReplaceData(std::int32_t old_change_no) {
   if (FirstBlock == 0 || Data.empty()) return false;
-  const auto before = static_cast<std::int64_t>(file_.replaced_.size());
+  const std::size_t before = file_.replaced_.size();
   if (ReplaceBlocks(old_change_no)) {
     Modified = false;
     return true;

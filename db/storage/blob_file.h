@@ -106,9 +106,10 @@ class TBlobFile : public TFileHandler {
   // `fix_owner` overlooks it. Nothing has changed when it raises.
   void FreeChain(TStorageCursor& cursor, std::int32_t& first_block, bool fix_owner, std::int32_t change_no);
 
-  // What TBlobBuffer::ReplaceData has done since then can be put back, until the next BeginReplacing.
-  std::int64_t BeginReplacing();
-  void PutBack(TStorageCursor& cursor, std::int64_t since);
+  // What TBlobBuffer::ReplaceData has done since ForgetReplaced can be put back: all of it, or the blocks behind the
+  // first `kept`.
+  void ForgetReplaced();
+  void PutBack(TStorageCursor& cursor, std::size_t kept = 0);
 
   bool WriteDirtyBlocks();  // whether there were any
   void DropCachedBlocks();  // without writing
@@ -172,7 +173,6 @@ class TBlobFile : public TFileHandler {
   std::vector<std::uint8_t> buffer_;
 
   void KeepReplaced(const TBlock& block);
-  void ForgetReplaced();
   std::vector<std::int32_t> replaced_;        // the blocks that ReplaceData has changed
   std::vector<std::uint8_t> replaced_bytes_;  // all bytes that they had, one block behind the other
 
@@ -216,7 +216,7 @@ class TBlobBuffer : public TBlobContents {
   void FreeBlocks();
 
   // Stores the contents into the blocks that the BLOB has, whose owner is still `old_change_no`. False: they are
-  // damaged or too few or too many, and nothing has changed. Until BeginReplacing it can be put back.
+  // damaged or too few or too many, and nothing has changed. Until ForgetReplaced it can be put back.
   bool ReplaceData(std::int32_t old_change_no);
 
  private:

@@ -148,7 +148,7 @@ TEST_F(TBlobFileTest, PutsBackWhatWasReplaced) {
     buffer.Data = data;
     return buffer.ReplaceData(owner);
   };
-  const std::int64_t since = file.BeginReplacing();
+  file.ForgetReplaced();
   EXPECT_FALSE(replace(blob.ChangeNo, Letters('b', 4)));
   EXPECT_FALSE(replace(blob.ChangeNo, "short"));
   EXPECT_FALSE(replace(blob.ChangeNo + 1, Letters('b', 3)));
@@ -162,7 +162,7 @@ TEST_F(TBlobFileTest, PutsBackWhatWasReplaced) {
   EXPECT_TRUE(replace(change_no, changed));
   EXPECT_EQ(Text({blob.First, change_no}), changed);
   file.WriteDirtyBlocks();
-  file.PutBack(cursor, since);
+  file.PutBack(cursor);
   Reopen();
   EXPECT_EQ(Text(blob), text);
 }

@@ -49,7 +49,7 @@ void TDataTable::SetFileNames() {
   data_.FileName = PathOf(name_, ".DAT");
   index_.FileName = PathOf(name_, ".IDX");
   blob_.FileName = PathOf(name_, ".BLB");
-  journaled_ = IsLasting() && needs_journal_ && writes_.SetTable(directory_.GetPath(), name_);
+  journaled_ = IsLasting() && writes_.SetTable(directory_.GetPath(), name_);
   for (TFileHandler* file : Files()) {
     file->InMemory = in_memory_;
     file->Exclusive = exclusive_;
@@ -181,7 +181,7 @@ void TDataTable::Close(bool discard) {
   if (failure) std::rethrow_exception(failure);
 }
 
-void TDataTable::CreateTable(const TTableDefinition& definition) {
+void TDataTable::CreateTable(const TTableDefinition& definition, const TComplete& complete) {
   SetFileNames();
   writes_.Settle();
   // The files have other names until they are complete: a table that is there can be opened.
@@ -191,7 +191,7 @@ void TDataTable::CreateTable(const TTableDefinition& definition) {
     files[i]->Writes = nullptr;
     if (aside) files[i]->FileName = PathOf(name_, NewExtensions[i]);
   }
-  bool complete = false;
+  bool written = false;
   try {
     data_.NewHeader(definition.Properties, definition.Fields);
     index_.CreateFile();
@@ -207,15 +207,17 @@ void TDataTable::CreateTable(const TTableDefinition& definition) {
       blob_.SetBlockSize(data_.GetBlobBlockSize());
       blob_.CreateFile();
     }
+    if (complete) complete(*this);
     WriteCaches({.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
-    complete = true;
+    written = true;
     CloseFiles();
+    // An older table goes before the new one gets its name. If the program is killed in between, there is neither.
     if (aside) MoveFiles(name_, TableExtensions);
   } catch (...) {
     const int error = GetOSLastError();
     std::vector<std::string> made;  // a temporary one that could not be is another program's
     for (const TFileHandler* file : files)
-      if (complete || !temporary_ || file->IsOpen()) made.push_back(file->FileName);
+      if (written || !temporary_ || file->IsOpen()) made.push_back(file->FileName);
     CloseFiles();
     for (const std::string& file : made) EngineFileList().DeleteFile(file, in_memory_);
     SetOSLastError(error);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
@@ -46,9 +48,6 @@ class TDataTable final : public TTableOfFiles {
   void SetExclusive(bool on) { exclusive_ = on; }
   void SetInMemory(bool on) { in_memory_ = on; }
   void SetTemporary(bool on) { temporary_ = on; }
-  // Before a new table is filled: the files of a temporary one would otherwise go with the close after that. It still
-  // gets no journal.
-  void KeepFiles() { needs_journal_ = !temporary_, temporary_ = false; }
   // A table to be verified or repaired opens also with headers that keep it closed otherwise, and without its BLOB
   // file. `new_file`: see TDataFile::SetNewFile.
   void SetRepairing(bool on, const std::string& new_file = {}) {
@@ -72,9 +71,10 @@ class TDataTable final : public TTableOfFiles {
   }
   int UseCount() const { return use_count_; }
 
-  // Makes the three files, complete and empty, and leaves the table closed. An older table of that name is replaced at
-  // the last moment. What fails leaves no new file behind.
-  void CreateTable(const TTableDefinition& definition);
+  // Makes the three files, complete and empty, and leaves the table closed. `complete` may write more into them. An
+  // older table of that name is replaced at the last moment. What fails leaves no new file behind.
+  using TComplete = std::function<void(TDataTable& table)>;
+  void CreateTable(const TTableDefinition& definition, const TComplete& complete = {});
 
   // These want a closed table. A path in `new_name` moves it there. As a backup the files become ".DBK", ".IBK" and
   // ".BBK" and replace older ones; otherwise an existing table is never replaced.
@@ -165,6 +165,9 @@ class TDataTable final : public TTableOfFiles {
   void Rollback();
   bool InTransaction() const { return transaction_; }
 
+  // What the cursors of this table share with each other, for as long as one of them holds it.
+  std::weak_ptr<void> SharedByCursors;
+
   // What the table's files ask.
   TStorageDirectory& Directory() const override { return directory_; }
   const std::string& GetTableName() const override { return name_; }
@@ -214,7 +217,7 @@ class TDataTable final : public TTableOfFiles {
 
   TStorageDirectory& directory_;
   std::string name_;
-  bool exclusive_ = false, in_memory_ = false, temporary_ = false, needs_journal_ = true;
+  bool exclusive_ = false, in_memory_ = false, temporary_ = false;
   bool repairing_ = false, forgiving_ = false;
   bool blob_made_ = false;  // for a repair, in place of the one that is missing
   bool opened_ = false, read_only_ = false, read_only_attr_ = false;
