@@ -92,10 +92,10 @@ TEST_P(DISABLED_OnTheSecondScreen, MenusListsAndHintsStandBesideTheirControls) {
   combo->SetParent(form.get());
   combo->SetBounds(200, 60, 100, 24);
   combo->Items().SetText("Bella\r\nStar");
-  combo->SetDroppedDown(true);
+  Click(*combo, 90, 12);
   ExpectInside("a list");
   EXPECT_NEAR(TWindow::Stack().back()->Root().BoundsRect().Left, combo->ClientToScreen({0, 0}).X, 4);
-  combo->SetDroppedDown(false);
+  Click(*combo, 90, 12);
 
   MoveMouse(*button);
   clock.Advance(2000);

@@ -12,7 +12,7 @@
 #include "platform/ui/message.h"
 #include "platform/ui/refusal.h"
 #include "platform/widgets/dialogs.h"
-#include "platform/widgets/list_box.h"
+#include "platform/widgets/drop_down.h"
 
 // --- Columns -----------------------------------------------------------------------------------------------
 

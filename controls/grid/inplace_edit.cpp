@@ -10,7 +10,7 @@
 
 PUBLISHED(TwwInplaceEdit) {}
 
-TwwInplaceEdit::TwwInplaceEdit(TwwCustomDBGrid& grid) : TInplaceEdit(&grid), grid_(grid) {
+TwwInplaceEdit::TwwInplaceEdit(TwwCustomDBGrid& grid) : TInplaceEdit(grid), grid_(grid) {
   SetWordWrap(grid.Options().Has(dgWordWrap));
 }
 
@@ -130,18 +130,6 @@ void TwwInplaceEdit::KeyPress(char& key) {
   grid_.OnCheckValue(this, result != pmrError);
 }
 
-bool TwwInplaceEdit::HasRoomFor(std::size_t characters) {
-  const int length = static_cast<int>(EditText().size() + characters) - SelLength();
-  if (IsMasked() || MaxLength() == 0 || length <= MaxLength()) return true;
-  RefuseInput(*this, WhyNotLonger(MaxLength()));
-  return false;
-}
-
-void TwwInplaceEdit::CharAction(char character) {
-  if (static_cast<unsigned char>(character) < ' ' || character == 127 || HasRoomFor(1))
-    inherited::CharAction(character);
-}
-
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.
 void TwwInplaceEdit::DoPaste() {
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
@@ -149,7 +137,6 @@ void TwwInplaceEdit::DoPaste() {
       return RefuseInput(*this, reason);
     for (const char c : *text)
       if (const std::string reason = WhyNot(c); !reason.empty()) return RefuseInput(*this, reason);
-    if (!HasRoomFor(text->size())) return;
   }
   inherited::DoPaste();
 }

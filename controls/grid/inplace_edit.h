@@ -25,12 +25,10 @@ class TwwInplaceEdit : public TInplaceEdit, public TValueField {
   void KeyDown(int& key, TShiftState shift) override;
   void KeyUp(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
-  void CharAction(char character) override;
   void DoPaste() override;
 
  private:
   std::string WhyNot(char typed) const;
-  bool HasRoomFor(std::size_t characters);  // in place of the selection; false: refused
   TwwCustomDBGrid& grid_;
   TFieldPictureMask picture_;
 };

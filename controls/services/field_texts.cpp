@@ -76,10 +76,6 @@ std::string WhyNotPasted(const TField* field) {
   return several ? "Only one number fits here." : "";
 }
 
-std::string WhyNotLonger(int most) {
-  return most == 1 ? "Only one character fits here." : Format("No more than %d characters fit here.", most);
-}
-
 std::string WhyNotListed(const std::string& text) { return Format("'%s' is not in the list.", text); }
 
 std::string RichTextToPlainText(std::string_view rtf) {

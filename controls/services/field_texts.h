@@ -22,11 +22,9 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text);
 // judges the finished text: without its point a "3.5" would be 35.
 bool IsNumberCharacter(char character);
 
-// What people are told of a text that does not fit. The first three are empty for what the field can take.
-std::string WhyNotTyped(const TField& field, char character);
-std::string WhyNotNumber(const TField& field, double value);  // a number that the field would not keep whole
-std::string WhyNotPasted(const TField* field);                // several numbers in the clipboard, for one field
-std::string WhyNotLonger(int most);                           // more characters than that
-std::string WhyNotListed(const std::string& text);            // a name that the list does not have
+std::string WhyNotTyped(const TField& field, char character);  // empty: the field can hold it
+std::string WhyNotNumber(const TField& field, double value);   // empty: the field keeps all of its digits
+std::string WhyNotPasted(const TField* field);                 // empty: one value is in the clipboard, or no number
+std::string WhyNotListed(const std::string& text);             // what is said of a name that a list does not have
 
 std::string RichTextToPlainText(std::string_view rtf);  // a text that is not RTF stays as it is

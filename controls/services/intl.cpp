@@ -229,9 +229,9 @@ TButton* CreateDialogButton(TCustomForm& form, TDialogButtonKind kind) {
   TButton* button;
   if (intl.OKCancelBitmapped()) {
     auto* picture_button = new TBitBtn(&form);
-    picture_button->Glyph() = ButtonGlyph(kind);
-    picture_button->SetMargin(2);
-    picture_button->SetSpacing(-1);
+    picture_button->Face.Glyph = ButtonGlyph(kind);
+    picture_button->Face.Margin = 2;
+    picture_button->Face.Spacing = -1;
     picture_button->Font().SetName("MS Sans Serif");
     picture_button->Font().SetHeight(-11);
     picture_button->Font().SetStyle(intl.DialogFontStyle());

@@ -1,5 +1,6 @@
 #include "platform/ui/refusal.h"
 
+#include "platform/core/format.h"
 #include "platform/core/undisturbed.h"
 #include "platform/ui/application.h"
 #include "platform/ui/hint.h"
@@ -48,6 +49,10 @@ void HideLostReason() {
 
 void RefuseForeignText(TWinControl& field) {
   RefuseInput(field, "Only Western European letters and signs can be kept here.");
+}
+
+std::string WhyNotLonger(int most) {
+  return most == 1 ? "Only one character fits here." : Format("No more than %d characters fit here.", most);
 }
 
 bool TextsFit(TWinControl& form) {

@@ -20,6 +20,8 @@ void HideLostReason();  // only where its field is out of sight
 // For a character outside Windows-1252, typed or pasted.
 void RefuseForeignText(TWinControl& field);
 
+std::string WhyNotLonger(int most);  // the reason why a field takes no more characters
+
 // A field that cannot hold every text derives from this besides.
 class TValueField {
  public:

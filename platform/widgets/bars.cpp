@@ -149,7 +149,8 @@ void TMainMenuBar::OpenMenu(int index) {
     open_ = now, hot_ = -1;
     if (auto* own = TOwnerDrawnItem::Of(entry.Get())) Application().SetHint(own->StatusHint());
     Invalidate();
-    // The newest observer is asked first, so this one has to come when the menu's own is there.
+    // The bar has to see keys before its menu does, and the newest observer is asked first: so it enters itself when
+    // the menu is open.
     Post(this, [this] {
       RemoveInputObserver(this);
       if (open_ >= 0) AddInputObserver(this, orMenu);
@@ -163,7 +164,7 @@ void TMainMenuBar::OpenMenu(int index) {
   }
 }
 
-// Whoever goes along the bar comes only to menus: an entry without one is a command, which wants a press of its own.
+// Going along the bar opens menus only: an entry without one is a command, which wants a press of its own.
 static bool OpensMenu(const TMenuItem* entry) {
   return entry->Enabled() && (entry->Count() > 0 || !entry->ShownItems().empty());
 }

@@ -1,5 +1,6 @@
 #include "platform/widgets/buttons.h"
 
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/graphics/text.h"
 #include "platform/ui/action.h"
@@ -13,13 +14,7 @@ PUBLISHED(TButton) {
   PROPERTY(ModalResult, 0);
 }
 
-PUBLISHED(TBitBtn) {
-  OBJECT(Glyph);
-  PROPERTY(NumGlyphs);
-  PROPERTY(Layout, blGlyphLeft);
-  PROPERTY(Spacing, 4);
-  PROPERTY(Margin, -1);
-}
+PUBLISHED(TBitBtn) {}
 
 PUBLISHED(TSpeedButton) {
   PROPERTY(ParentColor, false);
@@ -190,7 +185,7 @@ void TButtonFace::Draw(TCanvas& canvas, const TRect& rect, const std::string& ca
   if (spacing < 0) spacing = margin < 0 ? (room - needed) / 3 : (room - margin - needed) / 2;
   if (margin < 0) margin = (room - needed - spacing) / 2;
 
-  // Along the way that they follow each other; across it both stand in the middle.
+  // Glyph and caption follow each other one way, and stand in the middle the other way.
   const int glyph_length = across ? glyph.Width : glyph.Height, text_length = across ? text.Width : text.Height;
   const bool glyph_first = Layout == blGlyphLeft || Layout == blGlyphTop;
   const int glyph_at = glyph_first ? margin : room - margin - glyph_length;
@@ -214,27 +209,9 @@ void TButtonFace::Draw(TCanvas& canvas, const TRect& rect, const std::string& ca
 
 // --- TBitBtn -----------------------------------------------------------------------------------------------
 
-TBitBtn::TBitBtn(TComponent* owner) : TButton(owner) { face_.Glyph.OnChange = {this, &TBitBtn::GlyphChanged}; }
-
-void TBitBtn::GlyphChanged(TObject*) {
-  face_.CountGlyphs();
-  Invalidate();
-}
-
-void TBitBtn::SetNumGlyphs(int count) {
-  face_.NumGlyphs = std::clamp(count, 1, 4);
-  Invalidate();
-}
-
-void TBitBtn::SetMargin(int margin) {
-  if (margin < -1) return;
-  face_.Margin = margin;
-  Invalidate();
-}
-
 void TBitBtn::DrawFace(TCanvas& canvas, const TRect& rect) {
   const TLooks looks = Looks();
-  face_.Draw(canvas, rect, Caption(), looks.Has(lkDisabled) ? bsDisabled : looks.Has(lkPressed) ? bsDown : bsUp);
+  Face.Draw(canvas, rect, Caption(), looks.Has(lkDisabled) ? bsDisabled : looks.Has(lkPressed) ? bsDown : bsUp);
 }
 
 // --- TSpeedButton ------------------------------------------------------------------------------------------
@@ -492,11 +469,7 @@ void TRadioButton::SetState(TCheckBoxState state) {
     for (TControl* control : std::vector(Parent()->Controls()))
       if (auto* other = dynamic_cast<TRadioButton*>(control); other && other != this) other->SetChecked(false);
   }
-  const bool quiet = std::exchange(ClicksDisabled, ClicksDisabled || state != cbChecked);
-  struct TRestore {
-    bool &Value, Before;
-    ~TRestore() { Value = Before; }
-  } restore{ClicksDisabled, quiet};
+  const TMeanwhile quiet(ClicksDisabled, ClicksDisabled || state != cbChecked);
   inherited::SetState(state);
 }
 

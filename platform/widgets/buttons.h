@@ -73,24 +73,11 @@ class TButtonFace {
 class TBitBtn : public TButton {
   CLASS_OF(TBitBtn, TButton)
  public:
-  explicit TBitBtn(TComponent* owner);
-
-  TBitmap& Glyph() { return face_.Glyph; }
-  int NumGlyphs() const { return face_.NumGlyphs; }
-  void SetNumGlyphs(int count);
-  TButtonLayout Layout() const { return face_.Layout; }
-  void SetLayout(TButtonLayout layout) { face_.Layout = layout, Invalidate(); }
-  int Spacing() const { return face_.Spacing; }
-  void SetSpacing(int spacing) { face_.Spacing = spacing, Invalidate(); }
-  int Margin() const { return face_.Margin; }
-  void SetMargin(int margin);
+  using TButton::TButton;
+  TButtonFace Face;  // to be set before the button shows
 
  protected:
   void DrawFace(TCanvas& canvas, const TRect& rect) override;
-
- private:
-  void GlyphChanged(TObject*);
-  TButtonFace face_;
 };
 
 // A button without a window, for bars. Buttons of one parent with the same GroupIndex above 0 release each other: one
@@ -179,7 +166,6 @@ class TCustomCheckBox : public TWinControl {
  protected:
   virtual void Toggle();        // what the user does with it
   bool ClicksDisabled = false;  // changes of the state report nothing
-  bool Hot() const { return hot_; }
   TLooks Looks() const;
   virtual void DrawBox(TCanvas& canvas, int x, int y, TLooks looks);
 

@@ -1,5 +1,6 @@
 #include "platform/widgets/custom_grid.h"
 
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/ui/message.h"
 #include "platform/ui/timer.h"
@@ -17,7 +18,7 @@ namespace {
 constexpr int ScrollInterval = 60;  // milliseconds
 constexpr int Grab = 3;             // pixels around a border that take it
 
-// Moves one element, those between close up.
+// Moves one element of a list; those between close up.
 template <class V>
 void MoveElement(V& list, int from, int to) {
   const auto value = list[static_cast<std::size_t>(from)];
@@ -34,7 +35,7 @@ int Moved(int place, int from, int to) {
 
 }  // namespace
 
-// Goes on scrolling while a selection is dragged outside. One mouse, so one for the whole program.
+// Scrolls on while a selection is dragged outside a grid. There is one mouse, so there is one of these.
 struct TGridScroll {
   TRef<TCustomGrid> Grid;
   TTimer Timer{nullptr};
@@ -152,7 +153,7 @@ void TCustomGrid::SetDefaultRowHeight(int height) {
 
 void TCustomGrid::SetOptions(TGridOptions options) {
   Options = options;
-  if (!options.Has(goEditing)) CloseEditor(true);
+  if (!options.Has(goEditing)) HideEditor();
   if (options.Has(goAlwaysShowEditor)) editor_mode_ = true;
   SizesChanged();
 }
@@ -165,20 +166,18 @@ void TCustomGrid::CalcAxis(TGridAxisDrawInfo& axis, bool horizontal) const {
   axis.FixedCellCount = horizontal ? fixed_cols_ : fixed_rows_;
   axis.GridExtent = horizontal ? ClientWidth() : ClientHeight();
   axis.FirstGridCell = horizontal ? top_left_.X : top_left_.Y;
-  auto length = [&](int cell) { return axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0; };
   axis.FixedBoundary = 0;
-  for (int cell = 0; cell < axis.FixedCellCount; ++cell) axis.FixedBoundary += length(cell);
-  axis.FullVisBoundary = axis.GridBoundary = axis.FixedBoundary;
+  for (int cell = 0; cell < axis.FixedCellCount; ++cell) axis.FixedBoundary += axis.Length(cell);
+  axis.GridBoundary = axis.FixedBoundary;
   axis.LastFullVisibleCell = axis.FirstGridCell - 1;
   const int count = static_cast<int>(axis.Extents->size());
   for (int cell = axis.FirstGridCell; cell < count; ++cell) {
-    axis.GridBoundary += length(cell);
+    axis.GridBoundary += axis.Length(cell);
     if (axis.GridBoundary > axis.GridExtent + axis.EffectiveLineWidth) {  // the last line may be cut off
       axis.GridBoundary = axis.GridExtent;
       break;
     }
     axis.LastFullVisibleCell = cell;
-    axis.FullVisBoundary = axis.GridBoundary;
   }
 }
 
@@ -208,30 +207,33 @@ int TCustomGrid::VisibleRowCount() const {
 
 // --- Scrolling ---------------------------------------------------------------------------------------------
 
-int TCustomGrid::Overflow(bool horizontal, int room) const {
+// The first scrolled cell with which `last` still shows wholly, at the end; `last` itself where there is no such room.
+static int FirstCellWith(const TGridAxisDrawInfo& axis, int last) {
+  int left = axis.GridExtent + axis.EffectiveLineWidth - axis.FixedBoundary, first = last + 1;
+  while (first > axis.FixedCellCount) {
+    left -= axis.Length(first - 1);
+    if (left < 0) break;
+    --first;
+  }
+  return std::min(first, last);
+}
+
+int TCustomGrid::FirstCellAtEnd(bool horizontal) const {
   TGridAxisDrawInfo axis;
   CalcAxis(axis, horizontal);
-  const int count = static_cast<int>(axis.Extents->size());
-  int left = room + axis.EffectiveLineWidth - axis.FixedBoundary, cell = count;
-  while (cell > axis.FixedCellCount) {
-    const int extent = axis.GetExtent(cell - 1);
-    left -= extent > 0 ? extent + axis.EffectiveLineWidth : 0;
-    if (left < 0) break;
-    --cell;
-  }
-  return std::min(cell, count - 1) - axis.FixedCellCount;
+  return FirstCellWith(axis, static_cast<int>(axis.Extents->size()) - 1);
 }
 
 void TCustomGrid::UpdateScrollBars() {
-  const int most = Overflow(true, ClientWidth()), position = top_left_.X - fixed_cols_;
-  // The first columns may be at the right.
+  const int most = FirstCellAtEnd(true) - fixed_cols_, position = top_left_.X - fixed_cols_;
+  // With right-to-left alignment the first columns are at the right end of the bar.
   SetHorzScrollBar({ColCount() - fixed_cols_ - 1, ColCount() - fixed_cols_ - most,
                     UseRightToLeftAlignment() ? most - position : position});
 }
 
 void TCustomGrid::MoveTopLeft(int col, int row) {
-  const TPoint most{fixed_cols_ + Overflow(true, ClientWidth()), fixed_rows_ + Overflow(false, ClientHeight())};
-  const TPoint to{std::clamp(col, fixed_cols_, most.X), std::clamp(row, fixed_rows_, most.Y)};
+  const TPoint to{std::clamp(col, fixed_cols_, FirstCellAtEnd(true)),
+                  std::clamp(row, fixed_rows_, FirstCellAtEnd(false))};
   if (to == top_left_) return;
   const TUndisturbed still(this);
   top_left_ = to;
@@ -247,15 +249,7 @@ void TCustomGrid::ScrollIntoView(int col, int row) {
     CalcAxis(axis, horizontal);
     if (cell < axis.FixedCellCount) return axis.FirstGridCell;
     if (cell <= axis.FirstGridCell) return cell;
-    if (cell <= axis.LastFullVisibleCell) return axis.FirstGridCell;
-    int left = axis.GridExtent + axis.EffectiveLineWidth - axis.FixedBoundary, first = cell + 1;
-    while (first > axis.FixedCellCount) {
-      const int extent = axis.GetExtent(first - 1);
-      left -= extent > 0 ? extent + axis.EffectiveLineWidth : 0;
-      if (left < 0) break;
-      --first;
-    }
-    return std::min(first, cell);
+    return cell <= axis.LastFullVisibleCell ? axis.FirstGridCell : FirstCellWith(axis, cell);
   };
   MoveTopLeft(place(true, col), place(false, row));
 }
@@ -304,7 +298,7 @@ void TCustomGrid::MoveColRow(int col, int row, bool show) {
   const TRect before = Selection();
   const bool moved = current_ != TPoint{col, row};
   const TUndisturbed still(this, rearrangements_);
-  if (moved) CloseEditor(true);
+  if (moved) HideEditor();
   if (!still || row >= RowCount()) return;
   current_ = {col, row};
   if (show) ScrollIntoView(col, row);
@@ -337,8 +331,7 @@ std::pair<int, int> Span(const TGridAxisDrawInfo& axis, int cell) {
   const int first = cell < axis.FixedCellCount ? 0 : axis.FirstGridCell;
   int at = cell < axis.FixedCellCount ? 0 : axis.FixedBoundary;
   if (cell < first || cell >= static_cast<int>(axis.Extents->size())) return {0, 0};
-  for (int i = first; i < cell && at < axis.GridExtent; ++i)
-    at += axis.GetExtent(i) > 0 ? axis.GetExtent(i) + axis.EffectiveLineWidth : 0;
+  for (int i = first; i < cell && at < axis.GridExtent; ++i) at += axis.Length(i);
   const int end = std::min(at + std::max(axis.GetExtent(cell), 0), axis.GridExtent);
   return at < end ? std::pair{at, end} : std::pair{0, 0};
 }
@@ -349,7 +342,7 @@ int CellAt(const TGridAxisDrawInfo& axis, int at) {
   int end = fixed ? 0 : axis.FixedBoundary;
   const int count = fixed ? axis.FixedCellCount : static_cast<int>(axis.Extents->size());
   for (int cell = fixed ? 0 : axis.FirstGridCell; cell < count; ++cell) {
-    end += axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0;
+    end += axis.Length(cell);
     if (at < end) return cell;
   }
   return -1;
@@ -421,7 +414,7 @@ void TCustomGrid::CalcSizingState(int x, int y, TGridState& state, int& index, i
     int border = 0;
     for (int cell = 0; cell < static_cast<int>(axis.Extents->size()) && border < axis.GridExtent; ++cell) {
       if (cell == axis.FixedCellCount) cell = axis.FirstGridCell;
-      border += axis.GetExtent(cell) > 0 ? axis.GetExtent(cell) + axis.EffectiveLineWidth : 0;
+      border += axis.Length(cell);
       if (std::abs(border - at) > Grab || border > axis.GridExtent + Grab) continue;
       state = found;
       index = cell;
@@ -448,7 +441,7 @@ TCursor TCustomGrid::CursorAt(TPoint at) const {
   return state == gsColSizing ? crHSplit : state == gsRowSizing ? crVSplit : inherited::CursorAt(at);
 }
 
-// The border being dragged.
+// What marks the border being dragged; empty when none is.
 TRect TCustomGrid::SizingLine() const {
   if (GridState == gsColSizing) return {SizingPos - 1, 0, SizingPos + 1, ClientHeight()};
   if (GridState == gsRowSizing) return {0, SizingPos - 1, ClientWidth(), SizingPos + 1};
@@ -542,12 +535,16 @@ void TCustomGrid::EndDragging() {
 void TCustomGrid::CharAction(char character) {
   if (!Options.Has(goEditing)) return;
   if (character == VK_RETURN) return SetEditorMode(!editor_mode_);
-  if (character == VK_BACK || static_cast<unsigned char>(character) >= ' ') ShowEditorChar(character);
+  if (character != VK_BACK && static_cast<unsigned char>(character) < ' ') return;
+  ShowEditor();
+  if (!editor_ || !editor_->Visible()) return;
+  editor_->SelectAll();  // what is typed takes the place of the cell's text
+  TypeCharacter(*editor_, character);
 }
 
 // --- In-cell editor ----------------------------------------------------------------------------------------
 
-TInplaceEdit* TCustomGrid::CreateEditor() { return new TInplaceEdit(this); }
+TInplaceEdit* TCustomGrid::CreateEditor() { return new TInplaceEdit(*this); }
 
 bool TCustomGrid::CanEditShow() const {
   return Options.Has(goEditing) && !Options.Has(goRowSelect) && editor_mode_ && HandleAllocated() && Showing() &&
@@ -556,32 +553,30 @@ bool TCustomGrid::CanEditShow() const {
 
 void TCustomGrid::UpdateEditor() {
   if (!CanEditShow()) {
-    if (editor_ && editor_->Visible()) CloseEditor(true);
+    if (editor_ && editor_->Visible()) HideEditor();
     return;
   }
   if (!editor_) {
     editor_ = CreateEditor();
-    editor_->grid_ = this;
-    editor_->SetVisible(false);
     editor_->SetParent(this);
   }
   const TUndisturbed still(this, rearrangements_);
   if (!editor_->Visible()) editor_->UpdateContents();
   if (!still) return;
   const TRect cell = CellRect(Col(), Row());
-  if (cell.Empty())
-    editor_->Move({-10, -10, -9, -9});  // scrolled away it keeps its text and the focus
-  else
-    editor_->Show(cell);
+  if (cell.Empty()) return editor_->Place({-10, -10, -9, -9});  // scrolled away it keeps its text and the focus
+  editor_->Place(cell);
+  editor_->SetVisible(true);
+  if (Focused() && editor_->CanFocus()) editor_->SetFocus();
 }
 
-void TCustomGrid::CloseEditor(bool keep_focus) {
+void TCustomGrid::HideEditor() {
   const TBusy busy(this);
   const bool mode = std::exchange(editor_mode_, false) && Options.Has(goAlwaysShowEditor);
   if (editor_ && editor_->Visible()) {
     // With the mode still on, the editor would take the focus back.
-    if (keep_focus && !leaving_ && editor_->Focused()) SetFocus();
-    editor_->Hide();
+    if (!leaving_ && editor_->Focused()) SetFocus();
+    editor_->SetVisible(false);
     InvalidateCell(Col(), Row());
   }
   editor_mode_ = mode;
@@ -592,20 +587,11 @@ void TCustomGrid::ShowEditor() {
   UpdateEditor();
 }
 
-void TCustomGrid::HideEditor() { CloseEditor(true); }
-
 void TCustomGrid::SetEditorMode(bool value) {
   if (value)
     ShowEditor();
   else
     HideEditor();
-}
-
-void TCustomGrid::ShowEditorChar(char character) {
-  ShowEditor();
-  if (!editor_ || !editor_->Visible()) return;
-  editor_->SelectAll();
-  TypeCharacter(*editor_, character);
 }
 
 void TCustomGrid::InvalidateEditor() {
@@ -616,20 +602,15 @@ void TCustomGrid::InvalidateEditor() {
 
 void TCustomGrid::FocusGained() {
   InvalidateCells(Selection());
-  if (editor_ && editor_->Visible() && editor_mode_ && Focused()) editor_->SetFocus();
-  if (Options.Has(goAlwaysShowEditor) && editor_mode_ && Focused()) UpdateEditor();  // it was closed on leaving
+  if (editor_mode_ && Focused()) UpdateEditor();  // which gets the focus
 }
 
 void TCustomGrid::FocusLost() { InvalidateCells(Selection()); }
 
 void TCustomGrid::Exit() {
-  leaving_ = true;
-  struct TRestore {
-    bool& Flag;
-    ~TRestore() { Flag = false; }
-  } restore{leaving_};
+  const TMeanwhile leaving(leaving_, true);
   inherited::Exit();
-  CloseEditor(false);
+  HideEditor();
   InvalidateCells(Selection());
 }
 
@@ -648,23 +629,19 @@ TAccessibleItem TCustomGrid::AccessibleItem(int index) const {
 
 // --- TInplaceEdit ------------------------------------------------------------------------------------------
 
-TInplaceEdit::TInplaceEdit(TComponent* owner) : TCustomMaskEdit(owner), grid_(dynamic_cast<TCustomGrid*>(owner)) {
+TInplaceEdit::TInplaceEdit(TCustomGrid& grid) : TCustomMaskEdit(&grid), grid_(grid) {
   SetBorderStyle(bsNone);
   SetTabStop(false);
   SetVisible(false);
 }
 
 void TInplaceEdit::UpdateContents() {
-  filling_ = true;
-  struct TRestore {
-    bool& Flag;
-    ~TRestore() { Flag = false; }
-  } restore{filling_};
+  const TMeanwhile filling(filling_, true);
   SetText("");
-  SetEditMask(grid_->GetEditMask(grid_->Col(), grid_->Row()));
-  before_ = grid_->GetEditText(grid_->Col(), grid_->Row());
+  SetEditMask(grid_.GetEditMask(grid_.Col(), grid_.Row()));
+  before_ = grid_.GetEditText(grid_.Col(), grid_.Row());
   SetText(before_);
-  SetMaxLength(grid_->GetEditLimit());
+  SetMaxLength(grid_.GetEditLimit());
   SelectAll();
 }
 
@@ -675,37 +652,29 @@ void TInplaceEdit::Reset() {
 
 void TInplaceEdit::BoundsChanged() { SetEditRect({2, 2, ClientWidth() - 2, ClientHeight()}); }
 
-void TInplaceEdit::Move(const TRect& cell) {
+void TInplaceEdit::Place(const TRect& cell) {
   SetBounds(cell.Left, cell.Top, cell.Width(), cell.Height());
   BoundsChanged();
 }
 
-void TInplaceEdit::Show(const TRect& cell) {
-  Move(cell);
-  SetVisible(true);
-  if (grid_->Focused() && CanFocus()) SetFocus();
-}
-
-void TInplaceEdit::Hide() { SetVisible(false); }
-
-bool TInplaceEdit::EditCanModify() { return grid_->CanEditModify(); }
+bool TInplaceEdit::EditCanModify() { return grid_.CanEditModify(); }
 
 void TInplaceEdit::Change() {
   inherited::Change();
-  if (!filling_ && grid_) grid_->SetEditText(grid_->Col(), grid_->Row(), Text());
+  if (!filling_) grid_.SetEditText(grid_.Col(), grid_.Row(), Text());
 }
 
 void TInplaceEdit::DoCut() {
-  if (grid_->CanEditModify()) inherited::DoCut();
+  if (grid_.CanEditModify()) inherited::DoCut();
 }
 
 void TInplaceEdit::DoPaste() {
-  if (grid_->CanEditModify()) inherited::DoPaste();
+  if (grid_.CanEditModify()) inherited::DoPaste();
 }
 
-void TInplaceEdit::DblClick() { grid_->DblClick(); }
+void TInplaceEdit::DblClick() { grid_.DblClick(); }
 
-bool TInplaceEdit::ChildKey(int key, TShiftState shift) { return grid_->ChildKey(key, shift); }
+bool TInplaceEdit::ChildKey(int key, TShiftState shift) { return grid_.ChildKey(key, shift); }
 
 bool TInplaceEdit::MouseWheel(TShiftState, int, TPoint) { return false; }  // the grid scrolls
 
@@ -725,7 +694,7 @@ void TInplaceEdit::KeyDown(int& key, TShiftState shift) {
     TMessage message{TMessage::KeyDown};
     message.Key = key;
     message.Shift = shift;
-    grid_->Perform(message);
+    grid_.Perform(message);
     key = 0;
     return;
   }
@@ -738,26 +707,26 @@ void TInplaceEdit::KeyDown(int& key, TShiftState shift) {
     return;
   }
   inherited::KeyDown(key, shift);
-  if (key == VK_DELETE && !grid_->CanEditModify()) key = 0;
+  if (key == VK_DELETE && !grid_.CanEditModify()) key = 0;
 }
 
 void TInplaceEdit::KeyPress(char& key) {
   if (key == VK_RETURN && !WantReturns()) {
     key = 0;
-    if (!grid_->Options.Has(goAlwaysShowEditor)) return grid_->HideEditor();
+    if (!grid_.Options.Has(goAlwaysShowEditor)) return grid_.HideEditor();
     return SelectAll();
   }
   if (key == VK_ESCAPE) {
     key = 0;
     Reset();
-    return grid_->HideEditor();
+    return grid_.HideEditor();
   }
   if (key == VK_TAB) key = 0;
   const bool text = static_cast<unsigned char>(key) >= ' ';
-  if (text && !grid_->CanEditAcceptKey(key)) {
+  if (text && !grid_.CanEditAcceptKey(key)) {
     key = 0;
     return Beep();
   }
-  if ((text || key == VK_BACK) && !grid_->CanEditModify()) key = 0;
+  if ((text || key == VK_BACK) && !grid_.CanEditModify()) key = 0;
   if (key) inherited::KeyPress(key);
 }

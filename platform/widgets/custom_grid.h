@@ -36,9 +36,11 @@ struct TGridAxisDrawInfo {
   int GridExtent = 0;           // of the client area
   int FirstGridCell = 0;        // the first scrolled cell
   int LastFullVisibleCell = 0;  // one before FirstGridCell when none is
-  int FullVisBoundary = 0;      // where that ends
   const std::vector<int>* Extents = nullptr;
   int GetExtent(int cell) const { return (*Extents)[static_cast<std::size_t>(cell)]; }
+  int Length(int cell) const {
+    return GetExtent(cell) > 0 ? GetExtent(cell) + EffectiveLineWidth : 0;
+  }  // with its line
 };
 struct TGridDrawInfo {
   TGridAxisDrawInfo Horz, Vert;
@@ -125,9 +127,8 @@ class TCustomGrid : public TScrollingWinControl {
   bool EditorMode() const { return editor_mode_; }
   void SetEditorMode(bool value);
   void ShowEditor();
-  void ShowEditorChar(char character);  // opens it with this as the first one typed
-  void HideEditor();                    // writes its text
-  void InvalidateEditor();              // reads its text again
+  void HideEditor();        // writes its text
+  void InvalidateEditor();  // reads its text again
 
   // --- To override -----------------------------------------------------------------------------------------------
   // The border at that point: which cell it ends, where it stands, and how far the point is from it.
@@ -170,8 +171,8 @@ class TCustomGrid : public TScrollingWinControl {
   friend class TInplaceEdit;
   friend struct TGridScroll;
   void CalcAxis(TGridAxisDrawInfo& axis, bool horizontal) const;
-  int Overflow(bool horizontal, int room) const;  // how many cells have to scroll away to show the last one
-  void UpdateScrollBars();                        // the horizontal one, after whatever changed places or counts
+  int FirstCellAtEnd(bool horizontal) const;  // the first scrolled one that shows when all is scrolled to the end
+  void UpdateScrollBars();                    // the horizontal one, after whatever changed places or counts
   void SetCount(bool horizontal, int count);
   void EndDragging();
   void SizesChanged();
@@ -180,7 +181,6 @@ class TCustomGrid : public TScrollingWinControl {
   TRect SizingLine() const;
   void SelectTo(int x, int y);
   void UpdateEditor();
-  void CloseEditor(bool keep_focus);
 
   std::vector<int> col_widths_, row_heights_;
   std::vector<bool> tab_stops_;
@@ -195,13 +195,9 @@ class TCustomGrid : public TScrollingWinControl {
 class TInplaceEdit : public TCustomMaskEdit {
   CLASS_OF(TInplaceEdit, TCustomMaskEdit)
  public:
-  explicit TInplaceEdit(TComponent* owner);
-  TCustomGrid* Grid() const { return grid_; }
+  explicit TInplaceEdit(TCustomGrid& grid);
   virtual void UpdateContents();  // text, mask and limit of the current cell
   virtual void BoundsChanged();   // after it was placed: the text's rectangle
-  void Move(const TRect& cell);   // to another cell, without showing it
-  void Show(const TRect& cell);
-  void Hide();  // the focus is the grid's to move
   void Deselect() { SetSelection(-1, 0); }
   void Reset() override;  // the cell's text as it was
 
@@ -220,7 +216,9 @@ class TInplaceEdit : public TCustomMaskEdit {
 
  private:
   friend class TCustomGrid;
-  TCustomGrid* grid_ = nullptr;
+  void Place(const TRect& cell);  // without showing it
+
+  TCustomGrid& grid_;
   std::string before_;
   bool filling_ = false;
 };

@@ -10,12 +10,10 @@
 
 PUBLISHED(TCommonDialog) {}
 PUBLISHED(TOpenDialog) {
-  PROPERTY(Title, "");
   PROPERTY(InitialDir, "");
   PROPERTY(FileName, "");
   PROPERTY(Filter, "");
   PROPERTY(DefaultExt, "");
-  PROPERTY(MustExist, true);
 }
 PUBLISHED(TOpenPictureDialog) {}
 PUBLISHED(TSaveDialog) { PROPERTY(OverwritePrompt, true); }
@@ -40,7 +38,6 @@ class TBox : public TForm {
     SetCaption(caption);
     SetBorderStyle(bsDialog);
     SetBorderIcons({biSystemMenu});
-    SetPosition(poOwnerFormCenter);
     Font().AssignNamed("caption");
     Font().SetColor(clBtnText);
   }
@@ -96,7 +93,7 @@ class TBox : public TForm {
     }
   }
 
-  // In the middle of the window that asks.
+  // Shows the box in the middle of the window that asks.
   int Ask() {
     if (TCustomForm* form = Screen().ActiveForm(); form && form->Showing()) {
       const TRect around = form->BoundsRect(), area = Screen().WorkArea();
@@ -139,7 +136,8 @@ int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButton
   const bool question = box->Buttons.size() > 1;
   box->SetLettersPressButtons(question && destroys == mrNone);
 
-  // Enter answers the first that goes on, Escape what changes nothing; neither what destroys.
+  // Enter gives the first answer that goes on, Escape the one that changes nothing. Neither gives the one that
+  // destroys.
   const auto find = [&](std::initializer_list<TModalResult> results) {
     const auto fits = [&](TButton* one) {
       return one->ModalResult() != destroys && std::ranges::count(results, one->ModalResult());
@@ -187,12 +185,6 @@ bool InputQuery(const std::string& caption, const std::string& prompt, std::stri
   if (box->Ask() != mrOk) return false;
   value = edit->Text();
   return true;
-}
-
-std::string InputBox(const std::string& caption, const std::string& prompt, const std::string& standard) {
-  std::string value = standard;
-  InputQuery(caption, prompt, value);
-  return value;
 }
 
 // --- Files and colours -------------------------------------------------------------------------------------

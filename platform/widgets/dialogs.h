@@ -21,9 +21,8 @@ int MessageDlg(const std::string& message, TMsgDlgType type, const TMsgDlgButton
                TModalResult destroys = mrNone, const char* title = nullptr);
 void ShowMessage(const std::string& message);
 
-// False: cancelled, and the value stays as it was. InputBox answers `standard` then.
+// False: cancelled, and the value stays as it was.
 bool InputQuery(const std::string& caption, const std::string& prompt, std::string& value);
-std::string InputBox(const std::string& caption, const std::string& prompt, const std::string& standard);
 
 // --- The desktop's dialogs --------------------------------------------------------------------------------------
 // Nothing when the user cancels. File names are native bytes. The file dialogs choose and do nothing else: no file can
@@ -61,8 +60,6 @@ class TOpenDialog : public TCommonDialog {
   using TCommonDialog::TCommonDialog;
   bool Execute() override;
 
-  const std::string& Title() const { return dialog_.Title; }
-  void SetTitle(const std::string& title) { dialog_.Title = title; }
   const std::string& InitialDir() const { return dialog_.InitialDir; }
   void SetInitialDir(const std::string& folder) { dialog_.InitialDir = folder; }
   const std::string& FileName() const { return dialog_.FileName; }  // the choice
@@ -71,8 +68,6 @@ class TOpenDialog : public TCommonDialog {
   void SetFilter(const std::string& filter) { dialog_.Filter = filter; }
   const std::string& DefaultExt() const { return dialog_.DefaultExt; }
   void SetDefaultExt(const std::string& extension) { dialog_.DefaultExt = extension; }
-  bool MustExist() const { return dialog_.MustExist; }
-  void SetMustExist(bool value) { dialog_.MustExist = value; }
 
  protected:
   TFileDialog dialog_;

@@ -119,7 +119,8 @@ TEST(InputQuery, KeepsTheValueWhenCancelled) {
     TypeText("2011");  // the old text was selected
     TypeKey(VK_RETURN);
   });
-  EXPECT_EQ(InputBox("Enter Year", "", year), "2011");
+  EXPECT_TRUE(InputQuery("Enter Year", "", year));
+  EXPECT_EQ(year, "2011");
 }
 
 TEST(DesktopDialogs, AreAnsweredByTests) {

@@ -6,6 +6,10 @@
 #include "platform/ui/input.h"
 #include "platform/widgets/list_box.h"
 
+// How a combo shows its text and list.
+enum TComboBoxStyle { csDropDown, csSimple, csDropDownList, csOwnerDrawFixed, csOwnerDrawVariable };
+ENUM_NAMES(TComboBoxStyle, csDropDown, csSimple, csDropDownList, csOwnerDrawFixed, csOwnerDrawVariable)
+
 // The list, calendar or grid that hangs below a field while it is open. It is a window of its own that never has the
 // focus: the field keeps it and hands keys on. No hint shows meanwhile.
 //

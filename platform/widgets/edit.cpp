@@ -11,7 +11,6 @@
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/drag.h"
-#include "platform/widgets/rich_edit.h"
 #include "platform/widgets/text_menu.h"
 
 PUBLISHED(TCustomEdit) {
@@ -40,7 +39,12 @@ constexpr int UndoSteps = 100;
 
 bool EndsLine(char c) { return c == '\r' || c == '\n'; }
 
-// How far a line has come behind one more character, in 1/64 pixel. A tab goes to the next multiple of 8 average ones.
+// The length of the edit's text with another one in place of its selection.
+int LengthWith(const TCustomEdit& edit, std::string_view insert) {
+  return static_cast<int>(edit.TControl::Text().size() + insert.size()) - edit.SelLength();
+}
+
+// The width of a line with one more character, in 1/64 pixel. A tab ends at the next multiple of 8 average characters.
 int Advanced(const TFontFace& face, int width, char16_t c) {
   if (c != '\t') return width + TextMeasurer().Advance(face, c);
   const int tab = std::max(1, TextMeasurer().Metrics(face).AveCharWidth * 8) * 64;
@@ -52,19 +56,19 @@ int Advanced(const TFontFace& face, int width, char16_t c) {
 // One caret blinks in the whole program, and one selection is dragged.
 struct TCustomEdit::TBlink {
   TRef<TCustomEdit> Edit, Dragged;
-  TTimer Timer{nullptr}, drag{nullptr};
+  TTimer CaretTimer{nullptr}, DragTimer{nullptr};
   bool On = true;
 
   TBlink() {
-    Timer.SetInterval(TMetrics::CaretBlinkTime);
-    Timer.SetEnabled(false);
-    Timer.OnTimer = [this](TObject*) {
+    CaretTimer.SetInterval(TMetrics::CaretBlinkTime);
+    CaretTimer.SetEnabled(false);
+    CaretTimer.OnTimer = [this](TObject*) {
       On = !On;
       if (Edit) Edit->InvalidateCaret();
     };
-    drag.SetInterval(TMetrics::DragInterval);
-    drag.SetEnabled(false);
-    drag.OnTimer = [this](TObject*) {
+    DragTimer.SetInterval(TMetrics::DragInterval);
+    DragTimer.SetEnabled(false);
+    DragTimer.OnTimer = [this](TObject*) {
       if (Dragged && Capture() == Dragged.Get()) return Dragged->DragSelection();
       Drag(nullptr);
     };
@@ -72,13 +76,13 @@ struct TCustomEdit::TBlink {
   void Start(TCustomEdit* at) {
     Edit = at;
     On = true;
-    Timer.SetEnabled(at != nullptr);
-    if (at) Timer.Restart();
+    CaretTimer.SetEnabled(at != nullptr);
+    if (at) CaretTimer.Restart();
   }
   void Drag(TCustomEdit* outside) {
     if (Dragged.Get() == outside) return;
     Dragged = outside;
-    drag.SetEnabled(outside != nullptr);
+    DragTimer.SetEnabled(outside != nullptr);
   }
 };
 
@@ -192,7 +196,6 @@ void TCustomEdit::SetEditRight(bool value) { edit_right_ = value, Invalidate(); 
 void TCustomEdit::SetCaretVisible(bool value) { caret_visible_ = value, InvalidateCaret(); }
 void TCustomEdit::SetWordWrap(bool value) { word_wrap_ = value, LinesChanged(), Invalidate(); }
 void TCustomEdit::SetWantReturns(bool value) { want_returns_ = value, LinesChanged(), Invalidate(); }
-void TCustomEdit::SetMultiLine(bool value) { multi_line_ = value, LinesChanged(), Invalidate(); }
 
 void TCustomEdit::SetShowVertScrollBar(bool value) {
   show_bar_ = value;
@@ -250,11 +253,9 @@ void TCustomEdit::DoPaste() {
     if (c == '\r' && i + 1 < pasted->size() && (*pasted)[i + 1] == '\n') ++i;
     text += "\r\n";
   }
-  if (const int most = MaxTyped()) {
-    const int room = std::max(0, most - static_cast<int>(TControl::Text().size()) + SelLength());
-    text.resize(std::min(text.size(), static_cast<std::size_t>(room)));
-  }
-  if (!text.empty()) ReplaceSelection(text);
+  if (const int most = MaxTyped(); most && LengthWith(*this, text) > most)
+    return RefuseInput(*this, WhyNotLonger(most));
+  ReplaceSelection(text);
   const std::string all = MultiLine() ? "" : ClipboardText().value_or("");
   if (Trim(all).find_first_of("\r\n") != std::string::npos) RefuseInput(*this, "Only the first line fits here.");
 }
@@ -428,7 +429,7 @@ void TCustomEdit::ScrollToCaret() {
 }
 
 void TCustomEdit::Scroll(bool, TScrollCode code, int position) {
-  // A press on the bar is a press on the edit.
+  // A press on the bar gives the edit the focus, as a press on its text does.
   if (Capture() == this && code != scEndScroll && !Focused() && CanFocus()) SetFocus();
   const int page = VertScrollBar().Page;
   const int top = code == scLineUp     ? top_line_ - 1
@@ -467,7 +468,7 @@ void TCustomEdit::Paint(TCanvas& canvas) {
 
 namespace {
 
-// The part of a line from one character to another. Tabs are room, not glyphs.
+// Draws a piece of one line. Its tabs leave room and draw nothing.
 void DrawRun(TCanvas& canvas, int left, int top, std::string_view line, const std::vector<int>& stops) {
   for (std::size_t from = 0; from < line.size();) {
     const std::size_t tab = std::min(line.find('\t', from), line.size());
@@ -553,7 +554,8 @@ void TCustomEdit::MouseLeave() {
 
 void TCustomEdit::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const bool focused = Focused();
-  // The right click that brings the focus sets the caret in several lines: pasting there replaces none of them.
+  // A right click that brings the focus also sets the caret where there are several lines: what is pasted then replaces
+  // none of them.
   if (TakeFocus() && (button == mbLeft || (!focused && auto_select_ && MultiLine()))) {
     const int at = CharAt(x, y);
     press_ = CursorPos();
@@ -583,43 +585,12 @@ void TCustomEdit::MouseUp(TMouseButton button, TShiftState shift, int x, int y) 
   if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
 }
 
-namespace {
-template <class T>
-TPopupMenu& MenuOf(T& edit, bool has_text, bool shown, bool can_paste) {
-  static TPopupMenu& menu = *new TPopupMenu(nullptr);
-  if (menu.Shown()) return menu;
-  menu.SetPopupComponent(&edit);
-  menu.Items().Clear();
-  auto add = [&](const char* caption, bool enabled, void (T::*command)()) {
-    menu.Items()
-        .Add(caption,
-             [edit = TRef<T>(&edit), command](TObject*) {
-               if (edit) (edit.Get()->*command)();
-             })
-        ->SetEnabled(enabled);
-  };
-  const bool selected = edit.SelLength() > 0, writes = !edit.ReadOnly();
-  add("&Undo", edit.CanUndo() && writes, &T::Undo);
-  menu.Items().Add("-");
-  add("Cu&t", selected && shown && writes, &T::CutToClipboard);
-  add("&Copy", selected && shown, &T::CopyToClipboard);
-  add("&Paste", writes && can_paste, &T::PasteFromClipboard);
-  menu.Items().Add("-");
-  add("Select &All", has_text, &T::SelectAll);
-  return menu;
-}
-}  // namespace
-
-TPopupMenu& TextMenuOf(TCustomEdit& edit) {
-  return MenuOf(edit, !edit.TControl::Text().empty(), !edit.PasswordChar(), ClipboardHas("Text"));
-}
-TPopupMenu& TextMenuOf(TCustomRichEdit& edit) { return MenuOf(edit, edit.TextLength() > 0, true, edit.CanPaste()); }
-
 void TCustomEdit::ShowMenu(TPoint screen) {
   for (const TControl* around = this; around; around = around->Parent())
     if (around->PopupMenu()) return;
-  Post(this, [this, screen] {  // the press may only have closed the menu of another text, which kept the focus
-    if (TakeFocus()) TextMenuOf(*this).Popup(screen.X, screen.Y);
+  Post(this, [this, screen] {
+    TextMenu().SetPopupComponent(this);
+    TextMenu().Popup(screen.X, screen.Y);
   });
 }
 
@@ -718,8 +689,9 @@ void TCustomEdit::CharAction(char character) {
                             : char_case_ == ecLowerCase ? std::string(1, LowerCase(character))
                             : char_case_ == ecUpperCase ? std::string(1, UpperCase(character))
                                                         : std::string(1, character);
-  const int most = MaxTyped(), room = most - static_cast<int>(TControl::Text().size()) + SelLength();
-  if (Locked() || (most && room < static_cast<int>(typed.size()))) return Beep();
+  if (Locked()) return Beep();
+  if (const int most = MaxTyped(); most && LengthWith(*this, typed) > most)
+    return RefuseInput(*this, WhyNotLonger(most));
   ReplaceSelection(typed);
   typing_ = character > ' ' || character < 0;  // a word is one step to undo
 }

@@ -10,8 +10,7 @@
 namespace {
 
 struct Probe : TMemo {  // what descendants may use
-  using TCustomEdit::CharAt, TCustomEdit::CharPos, TCustomEdit::EditRect, TCustomEdit::SetEditRect,
-      TCustomEdit::SetWindowReadOnly, TCustomEdit::SetCaretVisible;
+  using TCustomEdit::LineCount, TCustomEdit::LineStart, TCustomEdit::SetEditRect;
   using TMemo::TMemo;
   void DoPaste() override {
     if (!refuse) TMemo::DoPaste();
@@ -170,16 +169,6 @@ TEST_F(Lines, DraggedOutsideItGoesOnScrolling) {
   EXPECT_EQ(memo->CaretPos(), after);
 }
 
-TEST_F(Lines, MemoLinesAreTheText) {
-  memo->SetText("one two three four\r\nfive");
-  ASSERT_EQ(memo->Lines().Count(), 2) << "as parted, not as wrapped";
-  memo->Lines().Add("six");
-  EXPECT_EQ(memo->Text(), "one two three four\r\nfive\r\nsix");
-  TypeKey(VK_HOME, Ctrl);
-  TypeText("x");
-  EXPECT_EQ(memo->Lines()[0], "xone two three four");
-}
-
 TEST_F(Lines, PasteKeepsLinesAndMayBeRefused) {
   SetClipboardText("a\nb\rc");
   memo->refuse = true;
@@ -188,9 +177,13 @@ TEST_F(Lines, PasteKeepsLinesAndMayBeRefused) {
   memo->refuse = false;
   memo->PasteFromClipboard();
   EXPECT_EQ(memo->Text(), "a\r\nb\r\nc");
-  memo->SetMaxLength(10);
+  memo->SetMaxLength(13);
   memo->PasteFromClipboard();
-  EXPECT_EQ(memo->Text(), "a\r\nb\r\nca\r\n") << "only what there is room for";
+  EXPECT_EQ(memo->Text(), "a\r\nb\r\nc") << "a part of it would be lost without a word";
+  EXPECT_EQ(ShownHint(), "No more than 13 characters fit here.");
+  memo->SetMaxLength(14);
+  memo->PasteFromClipboard();
+  EXPECT_EQ(memo->Text(), "a\r\nb\r\nca\r\nb\r\nc");
 }
 
 // --- One line ------------------------------------------------------------------------------------------------
@@ -361,6 +354,15 @@ TEST_F(Line, RightClickOffersTheClipboard) {
   Settle();  // a second menu would want an answer
 }
 
+TEST_F(Line, SaysThatItIsFull) {
+  edit->SetMaxLength(4);
+  TypeText("Star");
+  EXPECT_EQ(ShownHint(), "");
+  TypeText("s");
+  EXPECT_EQ(edit->Text(), "Star");
+  EXPECT_EQ(ShownHint(), "No more than 4 characters fit here.");
+}
+
 TEST_F(Line, NegativeAnchorDropsTheSelection) {
   edit->SetText("Star");
   edit->SetSelection(0, 3);
@@ -409,8 +411,8 @@ TEST(Mask, FormatsAndStores) {
 }
 
 struct Masked : testing::Test {
-  struct TProbe : TMaskEdit {
-    using TMaskEdit::TMaskEdit;
+  struct TProbe : TCustomMaskEdit {
+    using TCustomMaskEdit::TCustomMaskEdit;
     bool EditCanModify() override { return can_modify; }
     bool can_modify = true;
   };

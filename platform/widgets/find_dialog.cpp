@@ -5,13 +5,12 @@
 #include "platform/ui/application.h"
 #include "platform/ui/input.h"
 #include "platform/ui/menu.h"
-#include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/rich_edit.h"
 #include "platform/widgets/text_menu.h"
 
 // One line of any characters, without formats.
-class TFindEdit : public TCustomRichEdit {
+class TFindEdit : public TCustomRichEdit, public TContextMenuSource {
   CLASS_OF(TFindEdit, TCustomRichEdit)
  public:
   explicit TFindEdit(TComponent* owner) : TCustomRichEdit(owner) {
@@ -19,6 +18,7 @@ class TFindEdit : public TCustomRichEdit {
     SetWantReturns(false);
   }
   void SetWideText(const std::u16string& text) { Load(RichTextOf(text, DefFormat())); }
+  TPopupMenu* ContextMenuAt(TPoint) override { return &TextMenu(); }
 
  protected:
   bool AcceptInput(TRichText& text) override {
@@ -30,20 +30,6 @@ class TFindEdit : public TCustomRichEdit {
   void Enter() override {  // what is typed next replaces the last word
     if (KeyIsDown(VK_TAB) || ShiftState().Has(ssAlt)) SelectAll();
     inherited::Enter();
-  }
-  void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override {
-    inherited::MouseUp(button, shift, x, y);
-    if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
-  }
-  void KeyAction(int key, TShiftState shift) override {
-    key == VK_APPS ? ShowMenu(ClientToScreen({0, Height()})) : inherited::KeyAction(key, shift);
-  }
-
- private:
-  void ShowMenu(TPoint screen) {
-    Post(this, [this, screen] {  // the press may only have closed the menu of the other text, which kept the focus
-      if (TakeFocus()) TextMenuOf(*this).Popup(screen.X, screen.Y);
-    });
   }
 };
 
@@ -95,16 +81,12 @@ PUBLISHED(TFindForm) {}
 PUBLISHED(TReplaceForm) {}
 
 PUBLISHED(TFindDialog) {
-  PROPERTY(FindText, "");
   PROPERTY(Options, 0);
   EVENT(OnShow);
   EVENT(OnFind);
   EVENT(OnClose);
 }
-PUBLISHED(TReplaceDialog) {
-  PROPERTY(ReplaceText, "");
-  EVENT(OnReplace);
-}
+PUBLISHED(TReplaceDialog) { EVENT(OnReplace); }
 
 void TCustomFindForm::Fill() {
   FindText->SetWideText(Dialog().WideFindText());

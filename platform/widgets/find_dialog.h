@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/core/text.h"
 #include "platform/widgets/dialogs.h"
 
 enum TFindOption { frMatchCase, frWholeWord, frReplace, frReplaceAll };
@@ -19,8 +18,6 @@ class TFindDialog : public TCommonDialog {
 
   const std::u16string& WideFindText() const { return find_; }  // any characters, since the text has any
   void SetWideFindText(const std::u16string& text) { find_ = text; }
-  std::string FindText() const { return Narrow(find_); }  // empty where Windows-1252 cannot hold it
-  void SetFindText(const std::string& text) { find_ = ToWide(text); }
   TFindOptions Options() const { return options_; }
   void SetOptions(TFindOptions options) { options_ = options; }
 
@@ -29,7 +26,6 @@ class TFindDialog : public TCommonDialog {
 
  protected:
   virtual TCustomForm* CreateForm();
-  static std::string Narrow(const std::u16string& text) { return ToNarrow(text).value_or(""); }
 
  private:
   std::u16string find_;
@@ -44,8 +40,6 @@ class TReplaceDialog : public TFindDialog {
   using TFindDialog::TFindDialog;
   const std::u16string& WideReplaceText() const { return replace_; }
   void SetWideReplaceText(const std::u16string& text) { replace_ = text; }
-  std::string ReplaceText() const { return Narrow(replace_); }
-  void SetReplaceText(const std::string& text) { replace_ = ToWide(text); }
   TNotifyEvent OnReplace;
 
  protected:

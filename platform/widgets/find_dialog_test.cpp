@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/graphics/rich_characters.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
 #include "platform/widgets/beside.h"
@@ -13,9 +14,9 @@ namespace {
 TEST(FindDialog, StaysOpenAndSearchesAgain) {
   TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
   std::string log;
-  dialog->OnFind = [&](TObject*) { log += "find " + dialog->FindText() + ";"; };
+  dialog->OnFind = [&](TObject*) { log += "find " + WideToUtf8(dialog->WideFindText()) + ";"; };
   dialog->OnReplace = [&](TObject*) {
-    log += dialog->ReplaceText() + (dialog->Options().Has(frReplaceAll) ? " all" : "") +
+    log += WideToUtf8(dialog->WideReplaceText()) + (dialog->Options().Has(frReplaceAll) ? " all" : "") +
            (dialog->Options().Has(frWholeWord) ? " words;" : ";");
   };
   dialog->OnClose = [&](TObject*) { log += "closed"; };
@@ -34,12 +35,12 @@ TEST(FindDialog, StaysOpenAndSearchesAgain) {
 
 TEST(FindDialog, WhatIsTypedAfterTabReplacesTheLastWord) {
   TOwned<TReplaceDialog> dialog(new TReplaceDialog(nullptr));
-  dialog->SetFindText("kat");
-  dialog->SetReplaceText("cat");
+  dialog->SetWideFindText(u"kat");
+  dialog->SetWideReplaceText(u"cat");
   dialog->Execute();
   TypeText("Karin\tCarina");
   TypeKey('A', {ssAlt});
-  EXPECT_EQ(dialog->FindText() + " " + dialog->ReplaceText(), "Karin Carina");
+  EXPECT_EQ(dialog->WideFindText() + u" " + dialog->WideReplaceText(), u"Karin Carina");
 }
 
 TEST(FindDialog, ARightClickPastesTheWord) {

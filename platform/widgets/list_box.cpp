@@ -22,13 +22,11 @@ PUBLISHED(TCustomListBox) {
 
 PUBLISHED(TListBox) {}
 
-namespace {}  // namespace
-
 TCustomListBox::TCustomListBox(TComponent* owner) : TScrollingWinControl(owner) {
   SetControlStyle(ControlStyle() + TControlStyle{csOpaque, csTakesText} -
                   TControlStyle{csAcceptsControls, csClickEvents});
   items_.SetDuplicates(dupAccept);
-  items_.OnChange = {this, &TCustomListBox::ItemsSet};
+  items_.OnChange = {this, &TCustomListBox::ItemsChanged};
   SetTabStop(true);
   SetColor(clWindow);
   SetBorderStyle(bsSingle);
@@ -37,9 +35,7 @@ TCustomListBox::TCustomListBox(TComponent* owner) : TScrollingWinControl(owner) 
 
 // --- Items -------------------------------------------------------------------------------------------------
 
-void TCustomListBox::ItemsSet(TObject*) { ItemsChanged(); }
-
-void TCustomListBox::ItemsChanged() {
+void TCustomListBox::ItemsChanged(TObject*) {
   if (item_index_ >= Count()) item_index_ = -1;
   selected_.resize(multi_select_ ? static_cast<std::size_t>(Count()) : 0);
   UpdateBar();
@@ -145,15 +141,19 @@ void TCustomListBox::InvalidateItem(int index) {
   if (index >= 0) Invalidate(ItemRect(index) * ClientRect());
 }
 
-int TCustomListBox::SelectString(int start, std::string_view text) {
-  for (int i = 1; i <= Count(); ++i) {
-    const int index = (std::max(start, -1) + i) % Count();
-    const std::string& item = items_[index];
-    if (item.size() < text.size() || !SameText(std::string_view(item).substr(0, text.size()), text)) continue;
-    SetItemIndex(index);
-    return index;
+// The first item from one on, and round the end, that begins with the text.
+int TCustomListBox::Find(std::string_view text, int from) const {
+  for (int i = 0; i < Count(); ++i) {
+    const int index = (from + i) % Count();
+    if (BeginsWith(items_[index], text)) return index;
   }
   return -1;
+}
+
+int TCustomListBox::SelectString(int start, std::string_view text) {
+  const int found = Find(text, std::max(start, -1) + 1);
+  if (found >= 0) SetItemIndex(found);
+  return found;
 }
 
 void TCustomListBox::SetMultiSelect(bool value) {
@@ -179,7 +179,7 @@ int TCustomListBox::SelCount() const {
   return static_cast<int>(std::count(selected_.begin(), selected_.end(), true));
 }
 
-// Ctrl adds or takes away one row, Shift takes all from the last single one.
+// With Ctrl one row is added or taken away, with Shift all rows from the last single one are taken.
 void TCustomListBox::Choose(int index, TShiftState shift) {
   if (index < 0 || index >= Count()) return;
   if (multi_select_) {
@@ -301,19 +301,12 @@ void TCustomListBox::KeyAction(int key, TShiftState shift) {
 }
 
 void TCustomListBox::CharAction(char character) {
-  const std::string typed = typed_.Text();
-  if (character == VK_BACK && !typed.empty()) typed_.TakeBack();
+  if (character == VK_BACK) typed_.TakeBack();
   if (static_cast<unsigned char>(character) < ' ' || !Count()) return;
-  if (character == ' ' && typed.empty()) return;
-  const int before = item_index_;
-  const std::string word = typed + character;
-  // A word goes on from where it has come to; the same letter again means the next row with it.
-  const bool repeated = word.find_first_not_of(word[0]) == std::string::npos;
-  if (SelectString(word.size() > 1 ? before - 1 : before, word) < 0 && repeated)
-    SelectString(before, std::string_view(word).substr(0, 1));
-  typed_.SetText(word);
-  if (item_index_ == before) return;
-  if (multi_select_) Choose(item_index_, {});
+  const int found =
+      typed_.Search(character, item_index_, [this](const std::string& text, int from) { return Find(text, from); });
+  if (found < 0 || found == item_index_) return;
+  Choose(found, {});
   Click();
 }
 

@@ -11,8 +11,6 @@ PUBLISHED(TCustomMaskEdit) {
   PROPERTY(EditMask, "");
 }
 
-PUBLISHED(TMaskEdit) {}
-
 // --- TEditMask ---------------------------------------------------------------------------------------------
 
 namespace {
@@ -203,7 +201,8 @@ void TCustomMaskEdit::ClearRange(int from, int to, int caret) {
   PutShown(shown, caret);
 }
 
-// Goes over fixed characters. Who types them means those that have been passed already, or goes on to the next ones.
+// A typed character goes to the next open place, over the fixed ones between. A fixed character that is typed all the
+// same stands for one that has been passed already, or leads behind the next one like it.
 bool TCustomMaskEdit::PutChar(char character) {
   const int start = SelStart(), size = mask_->Size();
   const bool sign = !Letter(character) && !Digit(character);
@@ -224,11 +223,14 @@ bool TCustomMaskEdit::PutChar(char character) {
   return true;
 }
 
+// EditCanModify comes first: it may begin what makes the window writable.
+bool TCustomMaskEdit::MayChange() { return EditCanModify() && !ReadOnly() && !WindowReadOnly(); }
+
 void TCustomMaskEdit::KeyDown(int& key, TShiftState shift) {
   inherited::KeyDown(key, shift);
   if (!mask_ || key != VK_DELETE || shift.Has(ssShift)) return;
   key = 0;
-  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  if (!MayChange()) return;
   const int at = SelStart();
   ClearRange(at, at + std::max(SelLength(), 1), at);
 }
@@ -241,7 +243,7 @@ void TCustomMaskEdit::KeyPress(char& key) {
   if (typed == VK_TAB || typed == VK_RETURN || typed == VK_ESCAPE || back || text) key = 0;
   if (typed == VK_ESCAPE) return Reset();
   if (!back && !text) return;
-  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return Beep();
+  if (!MayChange()) return Beep();
   if (text) {
     if (!PutChar(typed)) Beep();
   } else if (SelLength()) {
@@ -253,26 +255,18 @@ void TCustomMaskEdit::KeyPress(char& key) {
 
 void TCustomMaskEdit::DoCut() {
   if (!mask_) return inherited::DoCut();
-  if (!SelLength() || PasswordChar() || !EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  if (!SelLength() || PasswordChar() || !MayChange()) return;
   SetClipboardText(SelText());
   ClearRange(SelStart(), SelStart() + SelLength(), SelStart());
 }
 
 void TCustomMaskEdit::DoPaste() {
   if (!mask_) return inherited::DoPaste();
-  if (!EditCanModify() || ReadOnly() || WindowReadOnly()) return;
+  if (!MayChange()) return;
   const auto text = ClipboardText();
   if (!text) return inherited::DoPaste();  // which says why not
   for (char c : *text) {
     if (c == '\r' || c == '\n') return;
     if (!PutChar(c)) return Beep();
   }
-}
-
-TMaskEdit::TMaskEdit(TComponent* owner) : TCustomMaskEdit(owner) { Resize(); }
-
-void TMaskEdit::Resize() {
-  inherited::Resize();
-  const int top = (ClientHeight() - FontMetrics(Font()).Height) / 2;
-  SetEditRect({4, top, ClientWidth() - 2, ClientHeight()});
 }

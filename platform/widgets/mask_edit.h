@@ -31,8 +31,6 @@ class TEditMask {
   const std::vector<TPosition>& Positions() const { return positions_; }
   int Size() const { return static_cast<int>(positions_.size()); }
   char Blank() const { return blank_; }
-  bool SavesFixed() const { return saves_fixed_; }
-  bool FillsFromRight() const { return from_right_; }
   bool IsFixed(int position) const { return !positions_[static_cast<std::size_t>(position)].Kind; }
 
   // The character in the position's letter case, or nothing where it does not fit.
@@ -84,6 +82,7 @@ class TCustomMaskEdit : public TCustomEdit {
   void KeyPress(char& key) override;
 
  private:
+  bool MayChange();
   void PutShown(const std::string& shown, int caret);
   bool PutChar(char character);
   void ClearRange(int from, int to, int caret);
@@ -93,13 +92,4 @@ class TCustomMaskEdit : public TCustomEdit {
   std::string mask_text_, entered_;
   std::unique_ptr<TEditMask> mask_;
   mutable std::string stored_;
-};
-
-class TMaskEdit : public TCustomMaskEdit {
-  CLASS_OF(TMaskEdit, TCustomMaskEdit)
- public:
-  explicit TMaskEdit(TComponent* owner);
-
- protected:
-  void Resize() override;
 };

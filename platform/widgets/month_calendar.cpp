@@ -16,7 +16,7 @@ constexpr int Cells = 42, Side = 5, MostSheets = 12;
 
 int MonthsFrom(const TDate& from, const TDate& to) { return (to.Year - from.Year) * 12 + to.Month - from.Month; }
 
-// Its first day.
+// The first day of the month that comes so many months later.
 TDate MonthAfter(const TDate& from, int months) {
   const int month = from.Year * 12 + from.Month - 1 + months;
   return {month / 12, month % 12 + 1, 1};
@@ -44,7 +44,7 @@ TCustomMonthCalendar::TCustomMonthCalendar(TComponent* owner) : TScrollingWinCon
   SetColor(clWindow);
   const TColor standard[] = {clWindow, clWindowText, clActiveCaption, clMenu, clWindow, clGrayText};
   std::copy(std::begin(standard), std::end(standard), colors_);
-  first_ = last_ = anchor_ = DateOf(::Today());
+  first_ = last_ = anchor_ = Today();
   month_ = DecodeDate(first_);
   month_.Day = 1;
   const TSize size = MinSize();
@@ -157,8 +157,6 @@ TCalendarHit TCustomMonthCalendar::HitAt(TPoint at) const {
 
 // --- Choice ------------------------------------------------------------------------------------------------
 
-TDateTime TCustomMonthCalendar::Today() const { return today_ ? today_ : DateOf(::Today()); }
-
 bool TCustomMonthCalendar::InRange(TDateTime day) const { return (!min_ || day >= min_) && (!max_ || day <= max_); }
 
 void TCustomMonthCalendar::ScrollMonths(int months) {
@@ -174,7 +172,7 @@ bool TCustomMonthCalendar::ShowsMonthOf(TDateTime day) const {
   return sheet >= 0 && sheet < sheets_;
 }
 
-// Scrolls no further than it must.
+// Scrolls a month into view, and no further.
 void TCustomMonthCalendar::ShowMonthOf(TDateTime day) {
   const int sheet = MonthsFrom(month_, DecodeDate(day));
   ScrollMonths(sheet - std::clamp(sheet, 0, sheets_ - 1));
@@ -233,11 +231,6 @@ void TCustomMonthCalendar::SetCalendarOptions(TCalendarOptions options) {
   options_ = options;
   if (!options_.Has(coMultiSelect)) last_ = first_;
   SheetsChanged();
-}
-
-void TCustomMonthCalendar::SetToday(TDateTime day) {
-  today_ = DateOf(day);
-  Invalidate();
 }
 
 void TCustomMonthCalendar::Pick(TDateTime day, bool extend) {

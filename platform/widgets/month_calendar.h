@@ -45,9 +45,8 @@ class TCustomMonthCalendar : public TScrollingWinControl {
  protected:
   TCalendarHit HitAt(TPoint point) const;
 
-  // The chosen day; scrolls its month into view. False outside the range. Reports nothing.
+  // Chooses a day, and scrolls its month into view. False outside the range. Reports nothing.
   bool SetCurSel(TDateTime day);
-  TDateTime CurSel() const { return first_; }
 
   // With coMultiSelect, from the earlier day to the later one; false when that is out of range or too long.
   bool SetSelRange(TDateTime from, TDateTime to);
@@ -63,7 +62,6 @@ class TCustomMonthCalendar : public TScrollingWinControl {
   void SetFirstDayOfWeek(int day);              // 0: Monday
   void SetCalendarColor(TCalendarColor which, TColor color);
   void SetCalendarOptions(TCalendarOptions options);
-  void SetToday(TDateTime day);  // 0: the machine's clock
 
   // The user picked a day, or today's line.
   virtual void SelChanged() {}
@@ -91,13 +89,12 @@ class TCustomMonthCalendar : public TScrollingWinControl {
   void PaintDays(TCanvas& canvas, int sheet, const TPlaces& places);
   void PaintToday(TCanvas& canvas);
   void SheetsChanged();
-  TDateTime Today() const;
   bool InRange(TDateTime day) const;
   bool ShowsMonthOf(TDateTime day) const;
   void ShowMonthOf(TDateTime day);
   void Pick(TDateTime day, bool extend);
 
-  TDateTime first_, last_, min_ = 0, max_ = 0, today_ = 0, anchor_ = 0;
+  TDateTime first_, last_, min_ = 0, max_ = 0, anchor_ = 0;
   TDate month_;
   TColor colors_[6];
   std::vector<std::uint32_t> bold_;  // from the month before the shown ones to that behind them

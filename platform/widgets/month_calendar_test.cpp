@@ -2,15 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/core/clock.h"
 #include "platform/ui/testing.h"
 
 namespace {
 
 struct TTestCalendar : TCustomMonthCalendar {
-  using TCustomMonthCalendar::CurSel, TCustomMonthCalendar::HitAt, TCustomMonthCalendar::MinSize,
-      TCustomMonthCalendar::SelFirst, TCustomMonthCalendar::SelLast, TCustomMonthCalendar::SetCalendarOptions,
-      TCustomMonthCalendar::SetCurSel, TCustomMonthCalendar::SetFirstDayOfWeek, TCustomMonthCalendar::SetRange,
-      TCustomMonthCalendar::SetSelRange, TCustomMonthCalendar::SetToday, TCustomMonthCalendar::ShownMonth;
+  using TCustomMonthCalendar::HitAt, TCustomMonthCalendar::MinSize, TCustomMonthCalendar::SelFirst,
+      TCustomMonthCalendar::SelLast, TCustomMonthCalendar::SetCalendarOptions, TCustomMonthCalendar::SetCurSel,
+      TCustomMonthCalendar::SetFirstDayOfWeek, TCustomMonthCalendar::SetRange, TCustomMonthCalendar::SetSelRange,
+      TCustomMonthCalendar::ShownMonth;
   using TCustomMonthCalendar::TCustomMonthCalendar;
   void SelChanged() override { ++changes; }
   std::uint32_t BoldDays(int year, int month) override {
@@ -22,6 +23,7 @@ struct TTestCalendar : TCustomMonthCalendar {
 };
 
 struct Calendar : testing::Test {
+  TFixedClock today{EncodeDate(2025, 6, 11)};
   TOwned<TForm> form{New<TForm>(nullptr)};
   TTestCalendar* calendar = nullptr;
   void SetUp() override {
@@ -30,7 +32,6 @@ struct Calendar : testing::Test {
     calendar->SetParent(form.get());
     const TSize size = calendar->MinSize();
     calendar->SetBounds(0, 0, size.Width, size.Height);
-    calendar->SetToday(EncodeDate(2025, 6, 11));
     calendar->SetCurSel(EncodeDate(2025, 6, 14));
     form->Show();
     calendar->asked.clear();
@@ -67,10 +68,10 @@ TEST_F(Calendar, OnlyTheUserReports) {
   EXPECT_EQ(calendar->asked, "2024-1 2024-2 2024-3 ");
   EXPECT_EQ(calendar->changes, 0);
   Click(*calendar, Cell(0).Left + 3, Cell(0).Top + 3);
-  EXPECT_EQ(calendar->CurSel(), EncodeDate(2024, 1, 28)) << "a day of the month before goes there";
+  EXPECT_EQ(calendar->SelFirst(), EncodeDate(2024, 1, 28)) << "a day of the month before goes there";
   EXPECT_EQ(calendar->ShownMonth().Month, 1);
   Click(*calendar, calendar->Width() / 2, calendar->Height() - 5);
-  EXPECT_EQ(calendar->CurSel(), EncodeDate(2025, 6, 11));
+  EXPECT_EQ(calendar->SelFirst(), EncodeDate(2025, 6, 11));
   EXPECT_EQ(calendar->changes, 2);
 }
 
@@ -80,7 +81,7 @@ TEST_F(Calendar, KeepsItsRange) {
   EXPECT_TRUE(calendar->SetCurSel(EncodeDate(2030, 1, 1)));
   EXPECT_TRUE(calendar->SetCurSel(EncodeDate(2025, 6, 5)));
   Click(*calendar, Cell(7).Left + 3, Cell(7).Top + 3);
-  EXPECT_EQ(calendar->CurSel(), EncodeDate(2025, 6, 5));
+  EXPECT_EQ(calendar->SelFirst(), EncodeDate(2025, 6, 5));
   EXPECT_EQ(calendar->changes, 0);
 }
 

@@ -18,10 +18,7 @@ PUBLISHED(TPanel) {}
 PUBLISHED(TCustomGroupBox) {}
 PUBLISHED(TGroupBox) {}
 
-PUBLISHED(TBevel) {
-  PROPERTY(Shape, bsBox);
-  PROPERTY(Style, bsLowered);
-}
+PUBLISHED(TBevel) { PROPERTY(Shape, bsBox); }
 
 PUBLISHED(TCustomLabel) {
   PROPERTY(Alignment, taLeftJustify);
@@ -34,12 +31,7 @@ PUBLISHED(TCustomLabel) {
 }
 PUBLISHED(TLabel) {}
 
-PUBLISHED(TImage) {
-  OBJECT(Picture);
-  PROPERTY(AutoSize, false);
-  PROPERTY(Center, false);
-  PROPERTY(Stretch, false);
-}
+PUBLISHED(TImage) { OBJECT(Picture); }
 
 PUBLISHED(TPaintBox) { EVENT(OnPaint); }
 
@@ -53,8 +45,7 @@ TCustomPanel::TCustomPanel(TComponent* owner) : TCustomControl(owner) {
 
 void TCustomPanel::EdgesChanged() {
   Invalidate();
-  TMessage resize{TMessage::Resize};  // what is aligned inside moves
-  Perform(resize);
+  Perform(TMessage{TMessage::Resize});  // what is aligned inside moves
 }
 
 void TCustomPanel::SetAlignment(TAlignment alignment) { alignment_ = alignment, Invalidate(); }
@@ -123,8 +114,7 @@ bool TCustomGroupBox::DialogChar(char character) {
 
 void TCustomGroupBox::FontChanged() {
   inherited::FontChanged();
-  TMessage resize{TMessage::Resize};
-  Perform(resize);
+  Perform(TMessage{TMessage::Resize});
 }
 
 // --- TBevel ------------------------------------------------------------------------------------------------
@@ -132,17 +122,10 @@ void TCustomGroupBox::FontChanged() {
 TBevel::TBevel(TComponent* owner) : TGraphicControl(owner) { SetBounds(0, 0, 50, 50); }
 
 void TBevel::Paint(TCanvas& canvas) {
-  const TRect all = ClientRect();
-  const bool raised = style_ == bsRaised;
-  auto line = [&](TRect rect, TSide side) { DrawEdge(canvas, rect, raised ? edBump : edSunkenOuter, {side}); };
   switch (shape_) {
-    case bsBox: DrawEdge(canvas, all, raised ? edRaisedInner : edSunkenOuter); return;
-    case bsFrame: DrawEdge(canvas, all, raised ? edBump : edEtched); return;
-    case bsTopLine: return line(all, siTop);
-    case bsBottomLine: return line({0, all.Bottom - 2, all.Right, all.Bottom}, siTop);
-    case bsLeftLine: return line(all, siLeft);
-    case bsRightLine: return line({all.Right - 2, 0, all.Right, all.Bottom}, siLeft);
-    case bsSpacer: return;
+    case bsBox: DrawEdge(canvas, ClientRect(), edSunkenOuter); break;
+    case bsTopLine: DrawEdge(canvas, ClientRect(), edSunkenOuter, {siTop}); break;
+    case bsLeftLine: DrawEdge(canvas, ClientRect(), edSunkenOuter, {siLeft}); break;
   }
 }
 
@@ -167,8 +150,7 @@ void TCustomLabel::SetFocusControl(TWinControl* control) {
 
 void TCustomLabel::AdjustBounds() {
   Invalidate();
-  if (!auto_size_ || Is(csLoading) || adjusting_) return;
-  adjusting_ = true;
+  if (!auto_size_ || Is(csLoading)) return;
   TTextFlags flags{tfExpandTabs};
   if (word_wrap_) flags += {tfWordBreak};
   if (!show_accel_) flags += {tfNoPrefix};
@@ -176,7 +158,6 @@ void TCustomLabel::AdjustBounds() {
   const int width = word_wrap_ ? Width() : size.Width;
   const int left = SideOf(alignment_) == taRightJustify ? Left() + Width() - width : Left();
   SetBounds(left, Top(), width, size.Height);
-  adjusting_ = false;
 }
 
 void TCustomLabel::Paint(TCanvas& canvas) {
@@ -215,18 +196,6 @@ TImage::TImage(TComponent* owner) : TGraphicControl(owner) {
   picture_.OnChange = {this, &TImage::PictureChanged};
 }
 
-void TImage::SetAutoSize(bool value) { auto_size_ = value, PictureChanged(this); }
-void TImage::SetCenter(bool value) { center_ = value, Invalidate(); }
-void TImage::SetStretch(bool value) { stretch_ = value, Invalidate(); }
-
-void TImage::PictureChanged(TObject*) {
-  if (auto_size_ && picture_.Width() > 0) SetBounds(Left(), Top(), picture_.Width(), picture_.Height());
-  Invalidate();
-}
-
 void TImage::Paint(TCanvas& canvas) {
-  if (!picture_.Graphic()) return;
-  if (stretch_) return canvas.StretchDraw(ClientRect(), *picture_.Graphic());
-  const int x = center_ ? (Width() - picture_.Width()) / 2 : 0, y = center_ ? (Height() - picture_.Height()) / 2 : 0;
-  canvas.Draw(x, y, *picture_.Graphic());
+  if (picture_.Graphic()) canvas.Draw(0, 0, *picture_.Graphic());
 }

@@ -2,7 +2,6 @@
 
 #include "platform/graphics/picture.h"
 #include "platform/ui/win_control.h"
-#include "platform/widgets/tabs.h"
 
 enum TBevelCut { bvNone, bvLowered, bvRaised };
 ENUM_NAMES(TBevelCut, bvNone, bvLowered, bvRaised)
@@ -65,27 +64,22 @@ class TGroupBox : public TCustomGroupBox {
   using TCustomGroupBox::TCustomGroupBox;
 };
 
-enum TBevelShape { bsBox, bsFrame, bsTopLine, bsBottomLine, bsLeftLine, bsRightLine, bsSpacer };
-ENUM_NAMES(TBevelShape, bsBox, bsFrame, bsTopLine, bsBottomLine, bsLeftLine, bsRightLine, bsSpacer)
-enum TBevelStyle { bsLowered, bsRaised };
-ENUM_NAMES(TBevelStyle, bsLowered, bsRaised)
+enum TBevelShape { bsBox, bsTopLine, bsLeftLine };
+ENUM_NAMES(TBevelShape, bsBox, bsTopLine, bsLeftLine)
 
-// A line or a frame between controls.
+// A sunken line or box between controls.
 class TBevel : public TGraphicControl {
   CLASS_OF(TBevel, TGraphicControl)
  public:
   explicit TBevel(TComponent* owner);
   TBevelShape Shape() const { return shape_; }
   void SetShape(TBevelShape shape) { shape_ = shape, Invalidate(); }
-  TBevelStyle Style() const { return style_; }
-  void SetStyle(TBevelStyle style) { style_ = style, Invalidate(); }
 
  protected:
   void Paint(TCanvas& canvas) override;
 
  private:
   TBevelShape shape_ = bsBox;
-  TBevelStyle style_ = bsLowered;
 };
 
 // Plain text. Its accelerator goes to FocusControl.
@@ -124,7 +118,7 @@ class TCustomLabel : public TGraphicControl {
   TWinControl* focus_control_ = nullptr;
   TAlignment alignment_ = taLeftJustify;
   TTextLayout layout_ = tlTop;
-  bool auto_size_ = true, word_wrap_ = false, show_accel_ = true, transparent_ = true, adjusting_ = false;
+  bool auto_size_ = true, word_wrap_ = false, show_accel_ = true, transparent_ = true;
 };
 
 class TLabel : public TCustomLabel {
@@ -133,27 +127,20 @@ class TLabel : public TCustomLabel {
   using TCustomLabel::TCustomLabel;
 };
 
-// A picture without a window.
+// A picture without a window. It stands in the top left corner, and is cut off at the other edges.
 class TImage : public TGraphicControl {
   CLASS_OF(TImage, TGraphicControl)
  public:
   explicit TImage(TComponent* owner);
 
   TPicture& Picture() { return picture_; }
-  bool AutoSize() const { return auto_size_; }  // takes the picture's size
-  void SetAutoSize(bool value);
-  bool Center() const { return center_; }
-  void SetCenter(bool value);
-  bool Stretch() const { return stretch_; }
-  void SetStretch(bool value);
 
  protected:
   void Paint(TCanvas& canvas) override;
 
  private:
-  void PictureChanged(TObject*);
+  void PictureChanged(TObject*) { Invalidate(); }
   TPicture picture_;
-  bool auto_size_ = false, center_ = false, stretch_ = false;
 };
 
 // Painted by its owner's handler.

@@ -7,6 +7,7 @@
 #include "platform/ui/testing.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/edit.h"
+#include "platform/widgets/tabs.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ TEST_F(Panels, LabelTakesItsTextsSizeAndLeadsToAField) {
 
 struct Tabs : Panels {
   TPageControl* pages = nullptr;
-  TTabSheet *classes = nullptr, *costs = nullptr, *hidden = nullptr;
+  TTabSheet *classes = nullptr, *costs = nullptr, *closed = nullptr;
   TEdit *first = nullptr, *second = nullptr;
   std::string log;
   void SetUp() override {
@@ -59,8 +60,8 @@ struct Tabs : Panels {
     pages = Add<TPageControl>(form.get(), 20, 20, 300, 200);
     classes = Add<TTabSheet>(pages, 0, 0, 10, 10, "Classes");
     costs = Add<TTabSheet>(pages, 0, 0, 10, 10, "C&osts");
-    hidden = Add<TTabSheet>(pages, 0, 0, 10, 10, "Hidden");
-    hidden->SetTabVisible(false);
+    closed = Add<TTabSheet>(pages, 0, 0, 10, 10, "Closed");
+    closed->SetEnabled(false);
     first = Add<TEdit>(classes, 10, 10, 100, 26);
     second = Add<TEdit>(costs, 10, 10, 100, 26);
     pages->OnChange = [this](TObject*) { log += pages->ActivePage()->Caption() + " "; };
@@ -81,14 +82,14 @@ TEST_F(Tabs, MouseAndKeysChangeThePage) {
   Click(*pages, tab.Left + 10, tab.Top + 10);
   EXPECT_EQ(pages->ActivePage(), costs);
   TypeKey(VK_TAB, {ssCtrl});
-  EXPECT_EQ(pages->ActivePage(), classes) << "pages without a tab are passed over";
+  EXPECT_EQ(pages->ActivePage(), classes) << "disabled pages are passed over";
   TypeKey('O', {ssAlt});
   EXPECT_EQ(pages->ActivePage(), costs);
   pages->SetFocus();
   TypeKey(VK_LEFT);
   EXPECT_EQ(log, "C&osts Classes C&osts Classes ");
-  pages->SetActivePage(hidden);
-  EXPECT_TRUE(hidden->Showing()) << "code may show it";
+  pages->SetActivePage(closed);
+  EXPECT_TRUE(closed->Showing()) << "code may show it";
   EXPECT_EQ(log, "C&osts Classes C&osts Classes ");
 }
 
@@ -112,8 +113,8 @@ TEST_F(Tabs, APageThatEndsGivesWay) {
   EXPECT_EQ(pages->PageCount(), 2);
   EXPECT_EQ(pages->ActivePage(), costs);
   costs->Free();
+  closed->Free();
   EXPECT_EQ(pages->ActivePage(), nullptr);
-  EXPECT_EQ(pages->ClientArea(), TRect::Of(0, 0, 300, 200)) << "no tab, no frame";
 }
 
 TEST_F(Tabs, DescriptionKeepsThePages) {
@@ -129,7 +130,6 @@ TEST_F(Tabs, DescriptionKeepsThePages) {
   ASSERT_EQ(copy->PageCount(), 3);
   EXPECT_EQ(copy->ActivePage(), copy->Page(1));
   EXPECT_FALSE(copy->Page(0)->Visible());
-  EXPECT_FALSE(copy->Page(2)->TabVisible());
 }
 
 // --- Scroll boxes ----------------------------------------------------------------------------------------------

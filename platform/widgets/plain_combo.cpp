@@ -8,16 +8,12 @@
 PUBLISHED(TComboBox) {
   PROPERTY(Style, csDropDown);
   OBJECT(Items);
-  PROPERTY(Sorted, false);
-  PROPERTY(DropDownCount, 8);
   PROPERTY(ItemIndex, -1);
-  EVENT(OnDropDown);
-  EVENT(OnCloseUp);
 }
 
 namespace {
 
-constexpr int ButtonWidth = 20, TextLeft = 4;
+constexpr int ButtonWidth = 20, TextLeft = 4, MostRows = 8;
 
 }  // namespace
 
@@ -85,16 +81,12 @@ void TComboBox::Change() {
 // --- The list -----------------------------------------------------------------------------------------------
 
 void TComboBox::DropDown() {
-  if (DroppedDown() || style_ == csSimple) return;
-  const TBusy busy(this);
-  OnDropDown(this);
-  if (!list_.Count() || !Showing()) return;
+  if (DroppedDown() || !list_.Count()) return;
   list_.SetColor(Color());
   list_.SetBiDiMode(BiDiMode());
   list_.Font() = Font();
   list_.SetItemHeight(FontMetrics(Font()).Height + 2);
-  const int rows = std::clamp(drop_down_count_, 1, list_.Count());
-  list_.SetBounds(0, 0, Width(), rows * list_.ItemHeight() + 2 * TMetrics::Border);
+  list_.SetBounds(0, 0, Width(), std::min(list_.Count(), MostRows) * list_.ItemHeight() + 2 * TMetrics::Border);
   list_.SetItemIndex(ItemIndex());
   drop_down_.Show(list_);
   Invalidate();
@@ -105,12 +97,10 @@ void TComboBox::CloseUp(bool accept) {
   if (Capture() == &list_) SetCapture(nullptr);
   drop_down_.Hide();
   Invalidate();
-  const TBusy busy(this);
   if (accept) Choose(list_.ItemIndex());
-  OnCloseUp(this);
 }
 
-// The list knows where a key leads. While it is closed, that item is chosen at once.
+// Lets the list find the item that a key leads to. While the list is closed, that item is chosen at once.
 void TComboBox::SendToList(const std::function<void()>& input) {
   if (!DroppedDown()) list_.SetItemIndex(ItemIndex());
   const int before = list_.ItemIndex();
@@ -145,7 +135,7 @@ bool TComboBox::ChildKey(int key, TShiftState shift) {
 
 void TComboBox::KeyDown(int& key, TShiftState shift) {
   if (shift.Has(ssAlt) ? key == VK_UP || key == VK_DOWN : key == VK_F4)
-    SetDroppedDown(!DroppedDown());
+    DroppedDown() ? CloseUp(true) : DropDown();
   else if (DroppedDown() && (key == VK_RETURN || key == VK_ESCAPE))
     CloseUp(key == VK_RETURN);
   else
@@ -165,7 +155,7 @@ void TComboBox::CharAction(char character) {
   const std::string before = Text();
   inherited::CharAction(character);
   if (!DroppedDown() || Text() == before) return;
-  // The list shows what begins so, but Enter keeps a text of one's own.
+  // The open list shows the first item that begins as what is typed. Enter keeps the text all the same.
   if (const int found = list_.SelectString(-1, Text()); found >= 0) list_.SetTopIndex(found);
   list_.SetItemIndex(ItemIndex());
 }
@@ -213,7 +203,6 @@ void TComboBox::MouseLeave() {
 // --- Painting -----------------------------------------------------------------------------------------------
 
 TRect TComboBox::ButtonRect() const {
-  if (style_ == csSimple) return {};
   const TRect around = ClientRect().Shrunk(BorderStyle() == bsNone ? 0 : -1);
   return {around.Right - ButtonWidth, around.Top, around.Right, around.Bottom};
 }
@@ -231,7 +220,7 @@ void TComboBox::FontChanged() {
 
 void TComboBox::PaintButton(TCanvas& canvas, const TRect& rect) {
   const TLooks looks = !Enabled() ? TLooks{lkDisabled} : over_button_ ? TLooks{lkHot} : TLooks{};
-  if (!rect.Empty()) DrawComboButton(canvas, rect, looks);
+  DrawComboButton(canvas, rect, looks);
 }
 
 void TComboBox::PaintBorder(TCanvas& canvas) {

@@ -3,8 +3,8 @@
 #include "platform/widgets/drop_down.h"
 #include "platform/widgets/edit.h"
 
-// A line of text with a list below it. csDropDown takes any text, csSimple too but has no list; the other styles show
-// only items, and typing goes to the one that begins so.
+// A line of text with a list below it. csDropDown takes any text; with any other style it shows only items, and typing
+// goes to the one that begins so.
 //
 // Up and Down choose the item beside the present one. F4 and Alt with Up or Down open and close the list; Enter and Tab
 // take what is chosen in it, Escape leaves everything as it was.
@@ -17,12 +17,8 @@ class TComboBox : public TCustomEdit {
   explicit TComboBox(TComponent* owner);
 
   TStrings& Items() { return list_.Items(); }
-  bool Sorted() const { return list_.Sorted(); }
-  void SetSorted(bool value) { list_.SetSorted(value); }
   TComboBoxStyle Style() const { return style_; }
   void SetStyle(TComboBoxStyle style);
-  int DropDownCount() const { return drop_down_count_; }  // rows that show at a time
-  void SetDropDownCount(int count) { drop_down_count_ = count; }
 
   // The item whose text shows; -1: none, and setting that empties the text.
   int ItemIndex() const;
@@ -30,10 +26,6 @@ class TComboBox : public TCustomEdit {
   void SetText(const std::string& text) override;  // a list-only combo shows nothing for a text that is no item
 
   bool DroppedDown() const { return drop_down_.Shown(); }
-  void SetDroppedDown(bool value) { value ? DropDown() : CloseUp(true); }
-
-  TNotifyEvent OnDropDown;  // before the list shows: the handler may fill it
-  TNotifyEvent OnCloseUp;
 
   void Loaded() override;
   TCursor CursorAt(TPoint point) const override;
@@ -60,7 +52,7 @@ class TComboBox : public TCustomEdit {
   void CharAction(char character) override;
 
  private:
-  bool Editable() const { return style_ == csDropDown || style_ == csSimple; }
+  bool Editable() const { return style_ == csDropDown; }
   TRect ButtonRect() const;  // in client coordinates; it reaches into the border
   void PaintButton(TCanvas& canvas, const TRect& rect);
   void ShowText(const std::string& text);
@@ -73,6 +65,6 @@ class TComboBox : public TCustomEdit {
   TDropDownList& list_;
   TDropDown drop_down_{*this, [this] { CloseUp(false); }};
   TComboBoxStyle style_ = csDropDown;
-  int item_index_ = -1, drop_down_count_ = 8;
+  int item_index_ = -1;
   bool quiet_ = false, over_button_ = false;
 };

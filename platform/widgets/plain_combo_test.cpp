@@ -53,7 +53,6 @@ TEST_F(PlainCombo, TakesAnyTextOrOnlyItems) {
 }
 
 TEST_F(PlainCombo, TheOpenListKeepsEnterAndEscapeFromTheDialog) {
-  combo->OnDropDown = [this](TObject*) { events += "open "; };
   for (const int last : {VK_ESCAPE, VK_RETURN}) {
     TypeKey(VK_DOWN, {ssAlt});
     EXPECT_TRUE(combo->DroppedDown());
@@ -63,7 +62,7 @@ TEST_F(PlainCombo, TheOpenListKeepsEnterAndEscapeFromTheDialog) {
     EXPECT_FALSE(combo->DroppedDown());
   }
   TypeKey(VK_RETURN);
-  EXPECT_EQ(events, "open open click Cocoa button ");
+  EXPECT_EQ(events, "click Cocoa button ");
 }
 
 TEST_F(PlainCombo, APressOnTheWindowBehindADialogClosesItsList) {

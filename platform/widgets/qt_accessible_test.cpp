@@ -12,6 +12,7 @@
 #include "platform/widgets/panels.h"
 #include "platform/widgets/plain_combo.h"
 #include "platform/widgets/rich_edit.h"
+#include "platform/widgets/tabs.h"
 
 namespace {
 

@@ -159,7 +159,7 @@ TCharFormat TCustomRichEdit::TypingFormat() const {
 
 TRichText TCustomRichEdit::PlainFragment(std::u16string_view plain) const {
   TRichText text = RichTextOf(plain, TypingFormat());
-  // Where lines go and nothing comes, what stays of the last one is what it was.
+  // Where lines are only deleted, what stays of the last one keeps its format.
   const int line = Document().ParagraphAt(plain.empty() ? SelStart() + SelLength() : SelStart());
   for (TParagraph& paragraph : text.Paragraphs) paragraph.Format = Document().Paragraph(line).Format;
   return text;
@@ -254,7 +254,7 @@ void TCustomRichEdit::GoBehindPicture() {
   if (SelLength() == 1 && WideText()[SelStart()] == ObjectMark) SetSelection(SelStart() + 1, 0);
 }
 
-// What the user types or pastes. It is made only after CanChange, which may load another text.
+// Puts in what the user types or pastes. `make` is called only after CanChange, which may load another text.
 void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typing) {
   const TBusy busy(this);
   GoBehindPicture();
@@ -263,7 +263,7 @@ void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typi
   if (!AcceptInput(text) || Is(csDestroying)) return;
   const int more = LengthOf(text) - SelLength();
   if (max_length_ > 0 && more > 0 && TextLength() + more > max_length_)
-    return RefuseInput(*this, "There is room for " + std::to_string(max_length_) + " characters here.");
+    return RefuseInput(*this, WhyNotLonger(max_length_));
   ReplaceForUser(Selection(), std::move(text), typing);
 }
 

@@ -126,7 +126,7 @@ void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
   state.Selecting = !object;  // who wants to move a picture marks no words behind it
 }
 
-// From the unit that was pressed to that at a point, both included.
+// Selects from the unit that was pressed to the one at a point, both included.
 void TCustomRichEdit::SelectTo(TPoint point) {
   const TTextRange pressed = state_->Pressed, now = UnitAt(point);
   const bool backward = now.Start < pressed.Start;
@@ -230,7 +230,7 @@ void TCustomRichEdit::Type(std::u16string_view text) {
   Input(typed, kind == ckBreak ? tyNone : kind == ckBlank ? tyBlank : tyWord);
 }
 
-// In an empty bullet it ends the list.
+// Enter in an empty bullet ends the list.
 void TCustomRichEdit::TypeReturn() {
   const TBusy busy(this);
   const bool empty = !SelLength() && !Document().ParagraphRange(Document().ParagraphAt(caret_)).Length;

@@ -105,7 +105,7 @@ void TCustomRichEdit::Arrange() {
 void TCustomRichEdit::FitLayout() {
   TRichLayout& layout = state_->Layout;
   int top = VertScrollBar().Position;
-  // One pixel is the caret's, behind a full line.
+  // Behind a full line the caret needs one pixel.
   if (const int width = wrap_width_ > 0 ? wrap_width_ : std::max(TextRect().Width() - 1, 1); width != layout.Width()) {
     const int first = top > 0 ? FirstVisibleChar() : 0;  // stays in view
     layout.SetWidth(width);
@@ -169,7 +169,7 @@ void TCustomRichEdit::Scroll(bool vertical, TScrollCode code, int position) {
   ScrollTo(vertical ? TPoint{HorzScrollBar().Position, position} : TPoint{position, VertScrollBar().Position});
 }
 
-// Without a bar too: what does not fit can still be read.
+// The wheel scrolls without a bar too: what does not fit can still be read.
 bool TCustomRichEdit::MouseWheel(TShiftState shift, int notches, TPoint screen) {
   if (inherited::MouseWheel(shift, notches, screen)) return true;
   if (VertScrollBar().Max < VertScrollBar().Page) return false;

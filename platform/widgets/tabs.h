@@ -12,19 +12,18 @@ class TPageControl : public TCustomControl {
 
   int PageCount() const { return static_cast<int>(pages_.size()); }
   TTabSheet* Page(int index) const { return pages_[static_cast<std::size_t>(index)]; }
-  TTabSheet* ActivePage() const { return active_; }  // null when no page can show
+  TTabSheet* ActivePage() const { return active_; }  // null without pages
   void SetActivePage(TTabSheet* page);               // reports nothing
   int ActivePageIndex() const;                       // -1: none
   void SetActivePageIndex(int index);
-  void SelectNextPage(bool forward);   // as the user does, round the end
   TNotifyEvent OnChange;               // the user chose another page
   TEvent<TObject*, bool&> OnChanging;  // may refuse
 
-  TRect ClientArea() const override;  // below the tabs; all of it while no tab shows
+  TRect ClientArea() const override;  // below the tabs
   TRole Role() const override { return rlTabList; }
-  int AccessibleItemCount() const override;
+  int AccessibleItemCount() const override { return PageCount(); }
   TAccessibleItem AccessibleItem(int index) const override;
-  void ChooseAccessibleItem(int index) override;
+  void ChooseAccessibleItem(int index) override { Choose(Page(index)); }
   void BeforeDestruction() override;
 
  protected:
@@ -40,12 +39,11 @@ class TPageControl : public TCustomControl {
 
  private:
   friend class TTabSheet;
-  std::vector<TTabSheet*> Tabs() const;        // those with a tab
   TRect TabRect(const TTabSheet* page) const;  // in the control's own rectangle
   void AddPage(TTabSheet* page);
   void RemovePage(TTabSheet* page);
-  void TabsChanged();
-  bool Choose(TTabSheet* page);
+  void Choose(TTabSheet* page);
+  void ChooseNext(bool forward);  // round the end
 
   std::vector<TTabSheet*> pages_;
   TTabSheet* active_ = nullptr;
@@ -57,15 +55,7 @@ class TTabSheet : public TCustomControl {
  public:
   explicit TTabSheet(TComponent* owner);
 
-  TPageControl* PageControl() const { return control_; }
-  void SetPageControl(TPageControl* control);
   void SetParent(TWinControl* parent) override;
-  int PageIndex() const;
-  void SetPageIndex(int index);
-  bool TabVisible() const { return tab_visible_; }  // without its tab a page shows only when code makes it active
-  void SetTabVisible(bool value);
-  TNotifyEvent OnShow, OnHide;
-
   void BeforeDestruction() override;
 
  protected:
@@ -74,5 +64,4 @@ class TTabSheet : public TCustomControl {
  private:
   friend class TPageControl;
   TPageControl* control_ = nullptr;
-  bool tab_visible_ = true;
 };

@@ -1,9 +1,7 @@
 #pragma once
 
-class TCustomEdit;
-class TCustomRichEdit;
 class TPopupMenu;
 
-// What a right click in a text offers: undo and the clipboard's commands, as they apply now.
-TPopupMenu& TextMenuOf(TCustomEdit& edit);
-TPopupMenu& TextMenuOf(TCustomRichEdit& edit);
+// What a right click in a text offers: undo and the clipboard's commands. There is one such menu; when it opens, it
+// gives its PopupComponent, an edit or a rich edit, the focus and shows the commands as they apply there.
+TPopupMenu& TextMenu();

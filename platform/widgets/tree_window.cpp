@@ -133,7 +133,8 @@ bool TCustomTreeWindow::MoveItem(TTreeItem* item, TTreeItem* parent, TTreeItem* 
   return true;
 }
 
-// All are marked first, so that no handler adds to them or moves one away. One that raises does not stop the rest.
+// All items are marked first, so that no handler adds to them or moves one away. A handler that raises does not stop
+// the others.
 void TCustomTreeWindow::Remove(TTreeItem* first, const TTreeItem* within) {
   TRefs doomed;
   for (TTreeItem* item = first; item; item = Following(item, false, within)) {
@@ -263,7 +264,7 @@ void TCustomTreeWindow::SetTreeStyle(TTreeStyle style) {
 
 // --- Rows ---------------------------------------------------------------------------------------------------
 
-// Before the change: the rows still say which item stands at the top.
+// To be called before the change, while the rows still say which item stands at the top.
 void TCustomTreeWindow::RowsChanged() {
   if (stale_) return;
   keep_at_top_ = top_ > 0 ? RowItem(top_) : nullptr;

@@ -6,8 +6,6 @@
 #include "platform/widgets/text_menu.h"
 #include "platform/widgets/tree_window.h"
 
-namespace {}  // namespace
-
 void TCustomTreeWindow::Choose(TTreeItem* item) {
   const TBusy busy(this);
   const TItemRef<TTreeItem> kept = item, before = selected_;
@@ -45,7 +43,7 @@ void TCustomTreeWindow::PressItem(TTreeItem* item, THitTests hits, bool twice, b
   if (hits.Has(htOnStateIcon)) return;
   if (style_.Has(twSingleExpand) ? !twice : twice && style_.Has(twDoubleClickOpens))
     return ExpandItem(item, !item->expanded_);
-  // Not at once: this may be the first half of a double click.
+  // The label is edited a little later: this press may be the first half of a double click.
   edit_timer_.SetEnabled(!twice && had_focus && hits.Has(htOnLabel) && style_.Has(twEditLabels));
 }
 
@@ -102,28 +100,22 @@ void TCustomTreeWindow::KeyAction(int key, TShiftState shift) {
   }
 }
 
-TTreeItem* TCustomTreeWindow::FindTyped(std::string_view text, int from) const {
+// The first row from one on, and round the end, that begins with the text.
+int TCustomTreeWindow::FindRow(std::string_view text, int from) const {
   const auto& rows = Rows();
-  const char first = LowerCase(text[0]);
   for (std::size_t i = 0, count = rows.size(); i < count; ++i) {
-    TTreeItem* item = rows[(static_cast<std::size_t>(from) + i) % count];
-    const std::string& label = ItemText(item);
-    if (LowerCase(label[0]) == first && SameText(std::string_view(label).substr(0, text.size()), text)) return item;
+    const std::size_t row = (static_cast<std::size_t>(from) + i) % count;
+    if (BeginsWith(ItemText(rows[row]), text)) return static_cast<int>(row);
   }
-  return nullptr;
+  return -1;
 }
 
 void TCustomTreeWindow::CharAction(char character) {
   if (static_cast<unsigned char>(character) < ' ' || Is(csDestroying)) return;
-  std::string word = typed_.Text();
-  if (word.empty() && (character == '+' || character == '-')) return ExpandItem(SelectedItem(), character == '+');
-  if (word.empty() && character == ' ') return;
-  typed_.SetText(word += character);
-  // A word goes on from where it has come to; the same letter again means the next row with it.
-  const int at = RowOf(SelectedItem());
-  const bool one_letter = word.find_first_not_of(word[0]) == std::string::npos;
-  TTreeItem* found = word.size() > 1 ? FindTyped(word, std::max(at, 0)) : nullptr;
-  Choose(found || !one_letter ? found : FindTyped(word.substr(0, 1), at + 1));
+  if (typed_.Text().empty() && (character == '+' || character == '-'))
+    return ExpandItem(SelectedItem(), character == '+');
+  Choose(RowItem(typed_.Search(character, RowOf(SelectedItem()),
+                               [this](const std::string& text, int from) { return FindRow(text, from); })));
 }
 
 // --- Editing a label ----------------------------------------------------------------------------------------
@@ -141,7 +133,7 @@ class TCustomTreeWindow::TLabelEdit : public TEdit, public TContextMenuSource {
     label_ = label;
     Fit();
   }
-  TPopupMenu* ContextMenuAt(TPoint) override { return &TextMenuOf(*this); }
+  TPopupMenu* ContextMenuAt(TPoint) override { return &TextMenu(); }
 
  protected:
   bool ChildKey(int key, TShiftState shift) override {
@@ -216,7 +208,8 @@ void TCustomTreeWindow::FinishEdit(bool cancel) {
 
 // --- Dragging -----------------------------------------------------------------------------------------------
 
-// The item under the mouse while it is dragged. It has a notch where the mouse is, which so finds what lies below.
+// The picture of the dragged item, which goes with the mouse. Where the mouse is it has a notch, so that the mouse
+// finds what lies below.
 class TCustomTreeWindow::TDragPicture : public TWinControl, TInputObserver {
  public:
   TDragPicture(TCustomTreeWindow& tree, TTreeItem* item) : TWinControl(&tree), tree_(tree), item_(item) {
