@@ -79,7 +79,7 @@ TEST_F(MenuBar, MouseOpensAndSwitches) {
 TEST_F(MenuBar, OnePressOpensAnotherMenu) {
   Click(*items[0]);
   const TPoint at = items[1]->ClientToScreen({10, 10});
-  MouseInput(*TWindow::Of(*form), ikMouseDown, at - form->BoundsRect().TopLeft(), at, mbLeft, {ssLeft});
+  MouseInput(*TWindow::Of(*form), {ikMouseDown, at - form->BoundsRect().TopLeft(), at, mbLeft, {ssLeft}});
   EXPECT_TRUE(menus[1]->Shown() && !menus[0]->Shown());
   Click(*items[1]);
   EXPECT_FALSE(bar->Shown() || menus[1]->Shown());

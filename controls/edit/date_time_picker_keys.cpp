@@ -190,8 +190,7 @@ void TwwDBCustomDateTimePicker::KeyDown(int& key, TShiftState shift) {
 }
 
 void TwwDBCustomDateTimePicker::KeyAction(int key, TShiftState shift) {
-  if (key == VK_APPS || key == VK_INSERT || (key == VK_DELETE && shift.Has(ssShift)))
-    return inherited::KeyAction(key, shift);
+  if (key == VK_INSERT || (key == VK_DELETE && shift.Has(ssShift))) return inherited::KeyAction(key, shift);
   if (shift.Has(ssCtrl) || shift.Has(ssAlt)) return;
   if (IsDroppedDown()) return void(calendar_->HandleKey(key, shift));
   if (key == VK_DELETE) return SelLength() ? Erase() : void();

@@ -97,5 +97,5 @@ void TwwDBCustomCombo::KeyDown(int& key, TShiftState shift) {
 }
 
 void TwwDBCustomCombo::KeyAction(int key, TShiftState shift) {
-  if (IsTextEditable() || key == VK_APPS) inherited::KeyAction(key, shift);
+  if (IsTextEditable()) inherited::KeyAction(key, shift);
 }

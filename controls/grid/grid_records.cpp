@@ -472,8 +472,7 @@ void TwwCustomDBGrid::GoToThumb(int number) {
   if (still && !top_row_told_ && dataset.RecNo() != before) DoTopRowChanged();
 }
 
-bool TwwCustomDBGrid::MouseWheel(TShiftState shift, int notches, TPoint screen) {
-  if (TWinControl::MouseWheel(shift, notches, screen)) return true;
+bool TwwCustomDBGrid::MouseWheel(TShiftState, int notches, TPoint) {
   if (link_.Active()) MoveRecords(-notches);
   return true;
 }

@@ -1,12 +1,12 @@
+#include "platform/core/published.h"
+#include "platform/core/undisturbed.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/timer.h"
 #include "platform/ui/window.h"
 
-#include "platform/core/published.h"
-
-// What happens for every control of the program without its doing: hints, short cuts of menus and actions, and
-// context menus. It is asked last, so open menus and lists keep it quiet.
+// Gives every control its hints, the short cuts of menus and actions, context menus and the help, without its doing. Of
+// the observers it is asked last, so open menus and lists keep it quiet.
 struct TAttendant : TInputObserver {
   TAttendant() : Timer(new TTimer(nullptr)) {
     Timer->SetEnabled(false);
@@ -15,21 +15,14 @@ struct TAttendant : TInputObserver {
 
   bool Observe(const TInput& input) override;
 
-  // --- Hints ---------------------------------------------------------------------------------------------------
   void Track(TControl* control, TPoint screen);
   void Show();
   void Cancel();
 
-  // --- Keys and context menus ------------------------------------------------------------------------------------
-  static bool ShortCutTook(TWinControl* target, int key, TShiftState shift);
-  static bool ContextMenu(TControl* control, TPoint screen);
-  static bool Help(const TControl* control);
-
   TOwned<TTimer> Timer;  // until the hint shows, then until it goes
   TOwned<THintWindow> Window;
   const TClass* MadeOf = nullptr;
-  bool Answered = false;   // the last right click
-  TRef<TControl> Control;  // the one under the mouse, and the hint that it or one around it has
+  TRef<TControl> Control;  // under the mouse; Hint is its own or that of a control around it
   std::string Hint;
   TPoint At;
 };
@@ -62,14 +55,15 @@ void TAttendant::Track(TControl* now, TPoint screen) {
   if (Application().ShowHint && now && !Capture())
     for (; from; from = from->Parent()) {
       text = from->Hint();
-      if (TWindow::HintOf(*from, from->ScreenToClient(screen), text)) break;
+      if (from->CanShowHint(from->ScreenToClient(screen), text)) break;
       text.clear();
     }
   if (now == Control.Get() && text == Hint) return;
   Cancel();
   Control = now;
   Hint = text;
-  Application().SetHint(GetLongHint(from && UnpackHint(from->Hint()) ? from->Hint() : Hint));  // packed ones come short
+  // A themed control answers only the short half of its packed hint. The long one stands in its property.
+  Application().SetHint(GetLongHint(from && UnpackHint(from->Hint()) ? from->Hint() : Hint));
   if (GetShortHint(Hint).empty()) return;
   if (Application().HintPause <= 0) return Show();
   Timer->SetInterval(Application().HintPause);
@@ -99,7 +93,11 @@ void TAttendant::Cancel() {
   if (Window) Window->HideHint();
 }
 
-bool TAttendant::ShortCutTook(TWinControl* target, int key, TShiftState shift) {
+// --- Keys and context menus --------------------------------------------------------------------------------
+
+namespace {
+
+bool ShortCutTook(TWinControl* target, int key, TShiftState shift) {
   if (ShortCut(key, shift) == scNone) return false;
   for (TControl* around = target; around; around = around->Parent()) {
     if (around->PopupMenu() && around->PopupMenu()->IsShortCut(key, shift)) return true;
@@ -112,15 +110,13 @@ bool TAttendant::ShortCutTook(TWinControl* target, int key, TShiftState shift) {
   return false;
 }
 
-// The menu opens when the click has been dealt with; until it closes, nothing behind this call goes on.
-bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
+// The menu opens when the event has been dealt with: Popup returns only when it has closed. False: there is none.
+bool OpenContextMenu(TControl* control, TPoint screen) {
   for (TControl* around = control; around; around = around->Parent()) {
     bool handled = false;
     if (around->OnContextPopup) around->OnContextPopup(around, around->ScreenToClient(screen), handled);
     if (handled) return true;
-    auto* source = dynamic_cast<TContextMenuSource*>(around);
-    TPopupMenu* menu = source ? source->ContextMenuAt(around->ScreenToClient(screen)) : nullptr;
-    if (!menu) menu = around->PopupMenu();
+    TPopupMenu* menu = around->ContextMenuAt(around->ScreenToClient(screen));
     if (!menu) continue;
     if (!menu->AutoPopup() || !around->Enabled()) return false;
     menu->SetPopupComponent(around);
@@ -130,45 +126,57 @@ bool TAttendant::ContextMenu(TControl* control, TPoint screen) {
   return false;
 }
 
-bool TAttendant::Help(const TControl* control) {
+// Below the caret, or else near the control's corner.
+TPoint MenuPlaceOf(TWinControl& control) {
+  TTextState state;
+  if (!control.TextState(state)) return control.ClientToScreen({8, std::min(control.ClientHeight(), 24)});
+  return control.ClientToScreen({state.CaretRect.Left, state.CaretRect.Bottom});
+}
+
+bool OpenHelp(const TControl* control) {
   while (control && !control->HelpContext()) control = control->Parent();
   return control && Application().HelpContext(control->HelpContext());
 }
 
-// What is typed or clicked ahead, before the program had time for anything else, finds each command as it is by then.
+}  // namespace
+
+// Runs before each key and press too: what is typed ahead comes before the program has had time for RunIdle.
 void UpdateActions() {
-  for (TActionList* list : std::vector(TActionList::All())) {
-    const auto& now = TActionList::All();
-    if (std::find(now.begin(), now.end(), list) == now.end()) continue;
-    auto* control = dynamic_cast<TControl*>(list->Owner());
-    if (!control || control->Showing()) Guarded([&] { list->UpdateActions(); });
+  for (const TRef<TActionList>& list : RefsTo(TActionList::All())) {
+    const auto* control = list ? dynamic_cast<TControl*>(list->Owner()) : nullptr;
+    if (list && (!control || control->Showing())) Guarded([&] { list->UpdateActions(); });
   }
+}
+
+// An update may open a dialog, whose own pauses must not begin with the same update again.
+void RunIdle() {
+  static bool running = false;
+  if (std::exchange(running, true)) return;
+  UpdateActions();
+  running = false;
 }
 
 bool TAttendant::Observe(const TInput& input) {
   if (input.Kind == ikKeyDown) UpdateActions();
-  if (input.Target && input.Target->Is(csDestroying)) return false;  // ended by an update, or by who was asked before
+  if (input.Target && input.Target->Is(csDestroying)) return false;  // an update or another observer has ended it
   switch (input.Kind) {
     case ikMouseMove: return Track(ControlAt(input.Target, input.Screen), input.Screen), false;
     case ikMouseUp:
-      if (input.Button == mbRight) Answered = ContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
+      if (input.Button == mbRight) OpenContextMenu(ControlAt(input.Target, input.Screen), input.Screen);
       return false;
     case ikKeyUp: return false;
     case ikKeyDown:
       Cancel();
       if (!input.Target) return false;
-      if (input.Key == VK_APPS || (input.Key == VK_F10 && input.Shift.Has(ssShift)))
-        if (ContextMenu(input.Target, input.Target->ClientToScreen({8, std::min(input.Target->ClientHeight(), 24)})))
-          return true;
+      if (input.Key == VK_APPS || (input.Key == VK_F10 && input.Shift.Has(ssShift)))  // not every keyboard has both
+        if (OpenContextMenu(input.Target, MenuPlaceOf(*input.Target))) return true;
       if (!IsForText(input) && ShortCutTook(input.Target, input.Key, input.Shift)) return true;
-      return input.Key == VK_F1 && Help(input.Target);
+      return input.Key == VK_F1 && OpenHelp(input.Target);
     default: Cancel(); return false;
   }
 }
 
 void SetHintWindowClass(const TClass& hint_window) { hint_class = &hint_window; }
-
-bool ContextMenuAnswered() { return attendant && attendant->Answered; }
 
 void TApplication::CancelHint() {
   if (attendant) attendant->Cancel();
@@ -183,14 +191,4 @@ void StopAttendant() { delete std::exchange(attendant, nullptr); }
 
 void AttendMouseLeft() {
   if (attendant) attendant->Track(nullptr, CursorPos());
-}
-
-// --- Actions -----------------------------------------------------------------------------------------------
-
-void RunIdle() {
-  static bool running = false;
-  if (std::exchange(running, true)) return;
-  UpdateActions();
-  Guarded([] { Application().OnIdle(&Application()); });
-  running = false;
 }

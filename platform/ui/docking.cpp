@@ -67,7 +67,7 @@ namespace {
 std::shared_ptr<TDrag> drag;
 }
 
-// Handlers may wait for the user or end the drag: whoever has asked one looks whether it still goes on.
+// Handlers may open a dialog or end the drag, so after each of them GoesOn is asked.
 bool TDrag::Observe(const TInput& input) {
   const std::shared_ptr<TDrag> alive = drag;
   const bool swallow = Begun;
@@ -100,8 +100,7 @@ void TDrag::Begin() {
   Begun = true;
   TBusy busy(Source.Get());
   SetCapture(nullptr);  // the control gets no release, so there is no click
-  TMessage cancel{TMessage::CancelMode};
-  Source->Perform(cancel);
+  Source->Perform(TMessage{TMessage::CancelMode});
   if (!GoesOn()) return;
   Cursor = Screen().Cursor();
   const TPoint corner = Source->ClientToScreen({0, 0}) - Source->ClientArea().TopLeft();

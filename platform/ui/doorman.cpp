@@ -5,7 +5,7 @@
 namespace {
 
 struct TPresses {
-  std::map<int, TRef<TWinControl>> Held;  // the keys that are down, with the menu or form that got the press
+  std::map<int, TRef<TWinControl>> Held;  // the keys that are down, each with the menu or form that got its press
 
   struct {
     TRef<TControl> Control;
@@ -14,7 +14,7 @@ struct TPresses {
     TPressTime Time;
     bool Second = false;   // of a double click: the next press begins a new one
     bool Dropped = false;  // the press after this one was dropped, and its release will be
-  } Press;                 // the last one that somebody got
+  } Press;                 // the last press that a control got
 };
 
 TPresses& Presses() {
@@ -30,7 +30,7 @@ TWinControl* MenuOrForm() {
   return front;
 }
 
-bool GoesOn(const TDoorman::TStroke& repeat, TCustomForm& form) {
+bool GoesOn(const TKeyInput& repeat, TCustomForm& form) {
   const auto press = Presses().Held.find(repeat.Key);
   if (press == Presses().Held.end() || press->second.Get() != MenuOrForm()) return false;
   if (repeat.Key == VK_ESCAPE || repeat.Shift.Has(ssAlt)) return false;
@@ -55,16 +55,16 @@ TCustomForm* TDoorman::InFront() {
   return nullptr;
 }
 
-TCustomForm* TDoorman::FormFor(const TStroke& stroke) {
+TCustomForm* TDoorman::FormFor(const TKeyInput& press, int number) {
   TCustomForm* form = InFront();
   if (!form) return nullptr;
-  if (stroke.Repeats) return GoesOn(stroke, *form) ? form : nullptr;
-  if (form->SafeAnswer() && !TWindow::Of(*form)->IsSeenBy(stroke.Number)) return nullptr;
-  Presses().Held[stroke.Key] = MenuOrForm();
+  if (press.Repeats) return GoesOn(press, *form) ? form : nullptr;
+  if (form->SafeAnswer() && !TWindow::Of(*form)->IsSeenBy(number)) return nullptr;
+  Presses().Held[press.Key] = MenuOrForm();
   return form;
 }
 
-// What was pressed with Ctrl or Alt was a command. When that key is let go first, the other one begins no text.
+// A key that was pressed with Ctrl or Alt is a command. When Ctrl or Alt is let go first, the repeats write no text.
 void TDoorman::Release(int key) {
   if (key == VK_CONTROL || key == VK_MENU) return ReleaseKeys();
   Presses().Held.erase(key);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "platform/ui/window.h"
 
 // Decides who gets a key, and who a press of the mouse. Each rule has its test in platform/widgets/doorman_test.cpp.
@@ -16,15 +14,7 @@
 //     (form.h).
 class TDoorman {
  public:
-  struct TStroke {
-    int Key;
-    TShiftState Shift;
-    std::u16string_view Text;
-    int Number;    // of this input; see TWindow::IsSeenBy
-    bool Repeats;  // the key is held
-  };
-
-  static TCustomForm* FormFor(const TStroke& stroke);  // null: nobody gets the key
+  static TCustomForm* FormFor(const TKeyInput& press, int number);  // of the input, as in IsSeenBy; null: nobody's
   static TCustomForm* InFront();
 
   static void Release(int key);

@@ -47,6 +47,30 @@ TEST(Form, GoesFromTheDesktopIntoAParentAndBack) {
   EXPECT_EQ(Screen().ActiveForm(), nullptr);
 }
 
+// Controls are laid out and take the new font one after another, and each handler may add others.
+struct TBreeding : TCustomControl {
+  using TCustomControl::TCustomControl;
+  void Resize() override { Breed(); }
+  void FontChanged() override { Breed(); }
+  void Breed() {
+    for (int i = 0; i < 20; ++i) (new TCustomControl(Owner()))->SetParent(Parent());
+  }
+};
+
+TEST(Form, MayGetMoreControlsWhileItIsLaidOut) {
+  for (const bool font : {false, true}) {
+    TOwned<TForm> form(New<TForm>(nullptr));
+    std::vector<TControl*> rows;
+    for (int i = 0; i < 3; ++i) {
+      rows.push_back(new TBreeding(form.get()));
+      rows.back()->SetParent(form.get());
+      rows.back()->SetAlign(alTop);
+    }
+    font ? form->Font().SetSize(20) : form->SetWidth(500);
+    for (TControl* row : rows) EXPECT_TRUE(font ? row->Font().Size() == 20 : row->Width() == 500);
+  }
+}
+
 class TSlipForm : public TForm {
   CLASS_OF(TSlipForm, TForm)
  public:

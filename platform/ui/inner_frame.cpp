@@ -27,7 +27,7 @@ std::vector<TButtonPlace> ButtonsOf(const TCustomForm& form) {
   return all;
 }
 
-// What a press there moves: a side, two that meet, or in the title all of it.
+// The sides of the form that a press there moves: one, two that meet, or all of them in the title.
 TSides SidesAt(const TCustomForm& form, TPoint at) {
   TSides sides;
   if (form.WindowState() == wsNormal && form.BorderStyle() == bsSizeable) {
@@ -85,8 +85,7 @@ void TCustomForm::SetInnerState(TWindowState state) {
     const int height = Title + 2 * Edge;
     SetBounds(left, Parent()->ClientHeight() - height, MinimizedWidth, height);
   }
-  TMessage resize{TMessage::Resize};  // the frame came or went
-  Perform(resize);
+  Perform(TMessage{TMessage::Resize});  // the frame came or went
   TellInnerForms();
 }
 
@@ -136,7 +135,7 @@ TCursor TCustomForm::CursorAt(TPoint point) const {
   return across && down ? crSizeAll : across ? crSizeWE : crSizeNS;
 }
 
-// The window that the user works in stands in front.
+// The form that gets the focus comes in front of the others.
 void TCustomForm::FocusChanged(TWinControl* focused) {
   inherited::FocusChanged(focused);
   if (!IsInside() || !focused || !ContainsControl(focused)) return;

@@ -5,7 +5,7 @@
 #include "platform/core/undisturbed.h"
 #include "platform/graphics/style.h"
 #include "platform/graphics/text.h"
-#include "platform/ui/form.h"
+#include "platform/ui/window.h"
 
 PUBLISHED(TMenuItem) {
   PROPERTY(Caption, "");
@@ -39,8 +39,6 @@ PUBLISHED(TPopupMenu) {
   PROPERTY(AutoPopup, true);
   EVENT(OnPopup);
 }
-
-void CloseMenuWith(const TMenuItem& item);  // the open menu, if it shows the item (open_menu.cpp)
 
 // --- Items -------------------------------------------------------------------------------------------------
 
@@ -278,21 +276,11 @@ TMainMenu::TMainMenu(TComponent* owner) : TMenu(owner) {
   if (auto* form = dynamic_cast<TCustomForm*>(owner); form && !form->Menu()) form->SetMenu(this);
 }
 
-void TMenu::SetImages(TImageList* images) {
-  images_ = images;
-  if (images) images->FreeNotification(this);
-}
-
 void TMenu::BeforeDestruction() {
   inherited::BeforeDestruction();
   root_->menu_ = nullptr;
   root_->Free();
   root_ = nullptr;
-}
-
-void TMenu::Notification(TComponent* component, TOperation operation) {
-  inherited::Notification(component, operation);
-  if (operation == opRemove && component == images_) images_ = nullptr;
 }
 
 bool TMenu::IsShortCut(int key, TShiftState shift) {

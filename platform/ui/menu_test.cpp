@@ -177,6 +177,13 @@ TEST_F(PopupMenu, StaysOnTheScreenAndEndsWithItsItems) {
   EXPECT_EQ(menu->Items().Count(), 4);
 }
 
+TEST_F(PopupMenu, IsForgottenWhenTheFormThatOwnsItEnds) {
+  TOwned<TForm> other{New<TForm>(nullptr)};
+  form->SetPopupMenu(new TPopupMenu(other.get()));
+  other.reset();
+  EXPECT_EQ(form->PopupMenu(), nullptr);
+}
+
 TEST(MenuItem, RadioGroupsAndErrors) {
   TOwned<TMenuItem> root(new TMenuItem(nullptr));
   for (int i = 0; i < 4; ++i) {

@@ -4,7 +4,7 @@
 
 class TControl;
 
-// A screen reader says it at once, wherever the focus is: what stands beside the control that one works in.
+// Has a screen reader say at once what has appeared beside the control with the focus.
 void TellNotice(std::string_view notice);
 
-void TellTicked(TControl& box);  // or no longer
+void TellTicked(TControl& box);  // its tick has come or gone

@@ -74,7 +74,8 @@ struct TSession : TInputObserver {
     Waiting->OnTimer = [this](TObject*) {
       Waiting->SetEnabled(false);
       const auto holds_mouse = [](const auto& level) { return level->BoundsRect().Contains(CursorPos()); };
-      if (!holds_mouse(Levels.back()) && std::any_of(Levels.begin(), Levels.end(), holds_mouse)) return;  // gone back
+      if (!holds_mouse(Levels.back()) && std::any_of(Levels.begin(), Levels.end(), holds_mouse))
+        return;  // the mouse has gone back
       OpenBelow(Levels.size() - 1, false);
     };
     OpenedAt = CursorPos();
@@ -86,7 +87,8 @@ struct TSession : TInputObserver {
   void CloseFrom(std::size_t level) {
     while (Levels.size() > level) Levels.pop_back();
   }
-  // The windows go at once: a dialog that comes up before the loop has looked again must not lie below them.
+  // Hides the windows at once: the loop of Show ends later, and a dialog that opens before that must not lie below
+  // them.
   void Close() {
     Closed = true;
     for (auto& level : Levels) {
@@ -219,7 +221,7 @@ void TSession::Key(int key) {
   }
   if (key >= VK_NUMPAD0 && key <= VK_F12) return;  // their numbers are those of the small letters
   if (window.Suite() && key < 256) return Letter(static_cast<char>(key), *window.Suite());
-  std::vector<int> matching;  // from the one behind the selected one on
+  std::vector<int> matching;  // rows, beginning behind the selected one
   for (int i = 1; i <= count; ++i) {
     const int row = (window.Selected + i + count) % count;
     const std::string& caption = window.Rows[static_cast<std::size_t>(row)].Item->Caption();
@@ -246,9 +248,9 @@ void TSession::Mouse(const TInput& input) {
   while (level > 0 && !Levels[level - 1]->BoundsRect().Contains(input.Screen)) --level;
   if (level == 0) {
     if (input.Kind == ikMouseDown) return Close();
-    if (input.Kind == ikMouseMove && !Levels.back()->Item()) return;
-    if (input.Kind == ikMouseMove && (!Levels.back()->Item() || !Levels.back()->Item()->Count()))
-      Levels.back()->Select(-1);
+    // An entry with others below it stays selected, since the mouse may be on its way to them.
+    const TMenuItem* selected = Levels.back()->Item();
+    if (input.Kind == ikMouseMove && selected && !selected->Count()) Levels.back()->Select(-1);
     return;
   }
   TMenuWindow& window = *Levels[level - 1];
@@ -291,7 +293,6 @@ bool TSession::Observe(const TInput& input) {
 
 }  // namespace
 
-// The item is about to end: a menu that shows it closes.
 void CloseMenuWith(const TMenuItem& item) {
   if (!session || session->Closed) return;
   for (auto& level : session->Levels)

@@ -21,7 +21,7 @@ QStringList PublicNames(const std::string& format) {
   return {};
 }
 
-// Programs have several names for them, also with parameters behind.
+// Programs have several names for metafiles, also with parameters behind.
 bool IsMetafile(const QString& name) {
   const QString type = name.section(';', 0, 0);
   return type.endsWith("emf") || type.endsWith("wmf") || type.endsWith("metafile");
@@ -46,7 +46,7 @@ const QMimeData* Offered() {
 
 QPointer<QMimeData> ours;  // what this program put there last
 
-// The formats that are offered, since this program put them there or has asked for them.
+// The formats that are offered, once this program has put them there or has asked for them.
 std::optional<QStringList>& Known() {
   static std::optional<QStringList> known;
   [[maybe_unused]] static const auto forgets =
@@ -54,7 +54,8 @@ std::optional<QStringList>& Known() {
   return known;
 }
 
-// Whoever has copied something may hang, and each question waits for seconds then: one is enough for one paste.
+// Asks once for each change of the clipboard: the program that has copied something may hang, and each question waits
+// for seconds then.
 const QStringList& Formats() {
   std::optional<QStringList>& known = Known();
   if (known) return *known;
@@ -116,21 +117,6 @@ void AddClipboardData(const std::string& format, std::string_view bytes) {
   data->setData(OwnName(format), {bytes.data(), static_cast<qsizetype>(bytes.size())});
   for (const QString& name : PublicNames(format)) data->setData(name, PublicBytes(format, bytes));
   Put(std::move(data));
-}
-
-std::vector<std::string> ClipboardFormats() {
-  const QStringList& formats = Formats();
-  std::vector<std::string> all;
-  for (const char* known : {"Rich Text Format", "HTML Format", "SYLK"})
-    if (Has(formats, known)) all.emplace_back(known);
-  for (const QString& name : formats)
-    if (name.startsWith(OwnPrefix))
-      if (std::string own = name.mid(OwnPrefix.size()).toStdString();
-          std::find(all.begin(), all.end(), own) == all.end())
-        all.push_back(std::move(own));
-  for (const char* plain : {"Text", "Metafile", "Bitmap"})
-    if (Has(formats, plain) && std::ranges::find(all, plain) == all.end()) all.emplace_back(plain);
-  return all;
 }
 
 bool ClipboardHasBitmap() { return Has(Formats(), "Bitmap"); }

@@ -130,7 +130,7 @@ class TLockWatcher : public QObject {
 
 void WatchLocks() { qApp->installEventFilter(new TLockWatcher(qApp)); }
 
-// Stands before all receivers, keeps back what arrives, and lets it go in the end.
+// Keeps events from their receivers while it lives, and posts them again at its end.
 class TSieve : public QObject {
  public:
   TSieve() { qApp->installEventFilter(this); }

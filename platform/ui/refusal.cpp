@@ -15,7 +15,8 @@ constexpr std::size_t MostText = 300;  // a pasted text stands in some reasons
 
 TRef<THintWindow> shown;  // one reason at a time; it goes with its field
 
-// Above the field, for lists open below it and most buttons stand there; but below the line that is written.
+// The reason stands above the field, since lists open below it and most buttons stand there. In a field of several
+// lines it stands below the line that is written.
 void ShowReason(TWinControl& field, const std::string& reason) {
   HideReason();
   THintWindow& hint = *new THintWindow(&field);

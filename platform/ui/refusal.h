@@ -4,18 +4,18 @@
 
 class TWinControl;
 
-// Fields say no, and keep nothing in mind.
+// How a field refuses what it cannot hold.
 //
-// A character that cannot belong into a field, as a letter in a number, changes nothing there: RefuseInput. A text that
-// the field cannot hold (12 where 8 is the most, half a date) stays as it was typed. The field tells why when it is
-// left, and raises when its record is posted; an Ok button asks TextsFit first.
+// A character that cannot belong into a field, as a letter in a number, changes nothing there: the field calls
+// RefuseInput. A text that the field cannot hold (12 where 8 is the most, half a date) stays as it was typed. The field
+// tells why when it is left, and raises when its record is posted; an Ok button asks TextsFit first.
 
 // Beeps, and shows the reason at the field for some seconds.
 void RefuseInput(TWinControl& field, const std::string& reason);
 
-// Takes the reason away. A dialog calls it when it opens: reasons would stand in front of it.
+// Takes the reason away. A dialog does so when it opens, since the reason would stand in front of it.
 void HideReason();
-void HideLostReason();  // only where its field is out of sight
+void HideLostReason();  // only if its field has gone out of sight
 
 // For a character outside Windows-1252, typed or pasted.
 void RefuseForeignText(TWinControl& field);

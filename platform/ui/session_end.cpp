@@ -6,7 +6,7 @@ namespace {
 
 bool nobody_to_ask = false;
 
-// What has opened a dialog has to come to its end first.
+// Waits until no dialog is open: the code that opened one has to come to its end first.
 void CloseMainForm() {
   if (TFocus::Modal()) return Post(&Application(), CloseMainForm);
   if (TCustomForm* form = Application().MainForm()) Guarded([&] { form->Close(); });

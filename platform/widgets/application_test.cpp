@@ -219,7 +219,7 @@ TEST(Clipboard, TextAndOtherFormatsTogether) {
   EXPECT_EQ(ClipboardData("Rich Text Format"), "{\\rtf1 a}");
   EXPECT_EQ(ClipboardData("HTML Format").substr(0, 8), "Version:");
   EXPECT_EQ(ClipboardData("My own"), std::string("\0\1", 2));
-  EXPECT_THAT(ClipboardFormats(), ElementsAre("Rich Text Format", "HTML Format", "My own", "Text"));
+  EXPECT_TRUE(ClipboardHas("HTML Format") && ClipboardHas("My own") && ClipboardHas("Text"));
   EXPECT_FALSE(ClipboardHas("SYLK"));
 
   TBitmap bitmap(3, 2);

@@ -58,7 +58,7 @@ TEST_F(Slips, LettersPressButtonsOnlyWithAlt) {
   AnswerModal([](TCustomForm& question) {
     TypeKey('Y', {ssCtrl});
     EXPECT_EQ(question.ModalResult(), mrNone);
-    KeyInput(true, 'Y', {}, u"\u043D", false, 0, [] {});
+    KeyInput({'Y', {}, u"\u043D"}, [] {});
     ReleaseKey('Y');
   });
   TypeKey('D', {ssAlt});

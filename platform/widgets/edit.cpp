@@ -580,18 +580,10 @@ void TCustomEdit::MouseMove(TShiftState shift, int x, int y) {
   inherited::MouseMove(shift, x, y);
 }
 
-void TCustomEdit::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
-  inherited::MouseUp(button, shift, x, y);
-  if (button == mbRight && ClientRect().Contains({x, y}) && !ContextMenuAnswered()) ShowMenu(ClientToScreen({x, y}));
-}
-
-void TCustomEdit::ShowMenu(TPoint screen) {
+TPopupMenu* TCustomEdit::ContextMenuAt(TPoint) {
   for (const TControl* around = this; around; around = around->Parent())
-    if (around->PopupMenu()) return;
-  Post(this, [this, screen] {
-    TextMenu().SetPopupComponent(this);
-    TextMenu().Popup(screen.X, screen.Y);
-  });
+    if (around->PopupMenu()) return PopupMenu();
+  return &TextMenu();
 }
 
 void TCustomEdit::DragSelection() {
@@ -650,7 +642,6 @@ void TCustomEdit::KeyAction(int key, TShiftState shift) {
       if (ctrl || !lines) return MoveCaret(length, select);
       return MoveCaret(CharAt(INT_MAX / 2, CharPos(caret_).Y), select);
     }
-    case VK_APPS: return ShowMenu(ClientToScreen(CharPos(caret_) + TPoint{0, LineHeight()}));
     case VK_INSERT:
       if (select)
         PasteFromClipboard();

@@ -3,6 +3,7 @@
 
 #include <QtGui/QAccessible>
 
+#include "platform/ui/hint.h"
 #include "platform/ui/qt_window.h"
 #include "platform/ui/refusal.h"
 #include "platform/ui/testing.h"
@@ -316,6 +317,28 @@ TEST_F(Readers, NothingBehindADialogCanBePressed) {
   press();
   EXPECT_EQ(pressed, 1);
   EXPECT_TRUE(box->Checked());
+}
+
+TEST_F(Readers, NothingInAGreyPanelCanBePressed) {
+  auto* panel = Add<TPanel>(10, "");
+  auto* button = Add<TButton>(0, "Change");
+  button->SetParent(panel);
+  int pressed = 0;
+  button->OnClick = [&](TObject*) { ++pressed; };
+  form->Show();
+  for (const bool enabled : {false, true}) {
+    panel->SetEnabled(enabled);
+    AccessibleOf(button)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    Settle();
+    EXPECT_EQ(pressed, enabled);
+  }
+}
+
+TEST_F(Readers, AHintWithForeignCharactersIsSaidInItsNarrowForm) {
+  auto* button = Add<TButton>(10, "");
+  button->SetHint(PackHint("Next Photo", u"Next Photo \u03A9"));
+  form->Show();
+  EXPECT_EQ(Name(AccessibleOf(button)), "Next Photo");
 }
 
 }  // namespace

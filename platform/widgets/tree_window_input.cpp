@@ -121,7 +121,7 @@ void TCustomTreeWindow::CharAction(char character) {
 // --- Editing a label ----------------------------------------------------------------------------------------
 
 // The tree's handlers hear its keys first. A right click is for the text, not for the item.
-class TCustomTreeWindow::TLabelEdit : public TEdit, public TContextMenuSource {
+class TCustomTreeWindow::TLabelEdit : public TEdit {
  public:
   explicit TLabelEdit(TCustomTreeWindow& tree) : TEdit(&tree), tree_(tree) {
     SetVisible(false);

@@ -70,7 +70,7 @@ TEST_F(Plain, OneThatFailsToPaintLeavesTheOthersTheirPicture) {
   auto* broken = new TPaintBox(form.get());
   broken->SetBounds(0, 0, 20, 20);
   broken->SetParent(form.get());
-  broken->SendToBack();
+  form->SetChildOrder(broken, 0);
   broken->OnPaint = [](TObject*, TCanvas&) { throw EInvalidOperation("no picture"); };
   over->SetTransparent(false);
   over->SetColor(clYellow);

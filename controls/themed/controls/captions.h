@@ -68,7 +68,7 @@ class TWithWideTexts : public Control {
 
 // A control whose caption may be HTML, with links that show a hand, can be clicked and have a menu of their own.
 template <class Control>
-class TWithHTML : public Control, public TContextMenuSource {
+class TWithHTML : public Control {
  public:
   explicit TWithHTML(TComponent* owner) : Control(owner) {
     render_.OnImageNeeded = [this](TObject*, const TElFString& source, TBitmap*& image) {
@@ -98,7 +98,7 @@ class TWithHTML : public Control, public TContextMenuSource {
   }
   TCursor CursorAt(TPoint at) const override { return LinkAt(at) ? crURLCursor : Control::CursorAt(at); }
   TPopupMenu* ContextMenuAt(TPoint at) override {
-    return link_menu_ && link_menu_->AutoPopup() && LinkAt(at) ? link_menu_.Get() : nullptr;
+    return link_menu_ && link_menu_->AutoPopup() && LinkAt(at) ? link_menu_.Get() : Control::ContextMenuAt(at);
   }
 
   void WndProc(TMessage& message) override {

@@ -451,7 +451,7 @@ TEST_F(ThemedMenus, TheBarGoesOnWithOnePressAndLeavesArrowsToSubmenus) {
   Item("Save").Add(u"Copy", Note("copy"));
   const TPoint edit = bar.ClientToScreen(bar.EntryRect(1).TopLeft() + TPoint{9, 9});
   AnswerMenu([&](TPopupMenu&) {  // the mouse of a finger has not moved there before
-    MouseInput(*TWindow::Of(*form), ikMouseDown, edit - form->BoundsRect().TopLeft(), edit, mbLeft, {ssLeft});
+    MouseInput(*TWindow::Of(*form), {ikMouseDown, edit - form->BoundsRect().TopLeft(), edit, mbLeft, {ssLeft}});
   });
   AnswerMenu([&](TPopupMenu& menu) {
     EXPECT_TRUE(bar.AccessibleItem(1).Selected);
