@@ -10,7 +10,7 @@
 #include "platform/widgets/text_menu.h"
 
 // One line of any characters, without formats.
-class TFindEdit : public TCustomRichEdit, public TContextMenuSource {
+class TFindEdit : public TCustomRichEdit {
   CLASS_OF(TFindEdit, TCustomRichEdit)
  public:
   explicit TFindEdit(TComponent* owner) : TCustomRichEdit(owner) {
