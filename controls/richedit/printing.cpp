@@ -38,18 +38,6 @@ constexpr int FooterHeight = 720 / TwipsPerPixel, SeparatorGap = 2;
 
 int SheetTwips(int printer_pixels) { return printer_pixels * TwipsPerInch / Printer().Resolution(); }
 
-// Formatted text is laid out at 96 dpi; the printer makes it as sharp as it can.
-class TScreenResolution {
- public:
-  TScreenResolution() { Printer().SetResolution(TMetrics::PixelsPerInch); }
-  ~TScreenResolution() {
-    Quietly([this] { Printer().SetResolution(before_); });
-  }
-
- private:
-  int before_ = Printer().Resolution();
-};
-
 // Ends with the block: the text in it is private.
 struct TTemporaryFile {
   explicit TTemporaryFile(std::string_view bytes) {
@@ -146,7 +134,7 @@ void TwwCustomRichEdit::Print(const std::string& caption) {
   TBusy busy(this);
   TBusyCursor hourglass;
   if (UsePrinterWidth()) ApplyPaperSize();
-  const TScreenResolution resolution;
+  const TPrintResolution of_screen(Printer(), TMetrics::PixelsPerInch);
   const TRect area = PrintArea();
   const auto* field = IsLoaded() ? nullptr : dynamic_cast<TBlobField*>(GetField());
   TRichLayout layout(field ? ReadBytes(field->AsString()) : RichText(), area.Width());

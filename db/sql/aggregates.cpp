@@ -58,6 +58,20 @@ void TDataQuery::ReplaceHavingAggregates() {
   });
 }
 
+TExpressionContext TDataQuery::ResultRecordContext() {
+  return {.ColumnValue =
+              [this](const TExpToken& column, const void* record, std::pmr::memory_resource& memory) {
+                return ReadResultColumnValue(column, record, memory);
+              },
+          .LanguageID = LanguageID,
+          .SortID = SortID};
+}
+
+TExpValue TDataQuery::ReadResultColumnValue(const TExpToken& column, const void* record,
+                                            std::pmr::memory_resource& memory) {
+  return ResultCursor->ExpressionContext().ColumnValue(column, record, memory);
+}
+
 bool TDataQuery::EvaluateHaving(const std::uint8_t* record) {
   if (!having_test_) having_test_ = std::make_unique<TExpressionEvaluator>(ResultRecordContext());
   return having_test_->Test(*HavingCondition, record);

@@ -12,7 +12,7 @@
 #include "db/values/index_desc.h"
 #include "db/values/word_extraction.h"
 
-// What the clauses of a statement say. TQueryParser makes them and TDataQuery keeps them. Some have members that are
+// What the clauses of a statement say. TQueryParser makes them and TParsedQuery keeps them. Some have members that are
 // known only when the tables are open: a comment names the step that sets them.
 
 class TLocalDirectory;

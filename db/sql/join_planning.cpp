@@ -3,7 +3,7 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/sql/conditions.h"
-#include "db/sql/data_query.h"
+#include "db/sql/joined_rows.h"
 #include "db/values/engine_error.h"
 #include "platform/core/text.h"
 
@@ -99,7 +99,7 @@ void SortByLevel(TSourceTables& tables, TSourceTable& driver) {
 
 class TJoinPlanning {
  public:
-  explicit TJoinPlanning(TDataQuery& query) : query_(query), tree_(query.SourceTables) {}
+  explicit TJoinPlanning(TJoinedRows& query) : query_(query), tree_(query.SourceTables) {}
 
   void AttachJoinClause(TJoinExpression& clause);
   // One that must hold for every row. `joined`: the table whose JOIN it stands behind; null for WHERE.
@@ -121,7 +121,7 @@ class TJoinPlanning {
   };
   void KeepForRows(TExpTokenPtr condition, TSourceTable* joined = nullptr);
 
-  TDataQuery& query_;
+  TJoinedRows& query_;
   const TJoinTree tree_;
   std::vector<TRowCondition> others_;  // for every row, and no join has taken them
 };
@@ -293,14 +293,14 @@ void TJoinPlanning::Finish() {
 
 // --- Tables --------------------------------------------------------------------------------------------------------
 
-void TDataQuery::OpenSourceTables() {
+void TJoinedRows::OpenSourceTables() {
   for (const auto& table : SourceTables) table->Open(RequestLive);
   const TLocalCursor& first = *FirstSourceTable().Cursor;
   LanguageID = Options.LanguageID.value_or(first.LanguageID());
   SortID = Options.SortID.value_or(Options.LanguageID ? 0 : first.SortID());
 }
 
-TExpressionTable* TDataQuery::AddFunctionTable(const std::string& table) {
+TExpressionTable* TJoinedRows::AddFunctionTable(const std::string& table) {
   auto added = std::make_unique<TSourceTable>(*this, static_cast<int>(FunctionTables.size()) + 1);
   added->SetTableName(table);
   for (const auto& other : FunctionTables)
@@ -308,18 +308,18 @@ TExpressionTable* TDataQuery::AddFunctionTable(const std::string& table) {
   return FunctionTables.emplace_back(std::move(added)).get();
 }
 
-void TDataQuery::OpenAutoIncTables() {
+void TJoinedRows::OpenAutoIncTables() {
   for (const auto& table : FunctionTables)
     if (!table->Cursor) table->Open(false);
 }
 
-void TDataQuery::AllocateRecordBuffers() {
+void TJoinedRows::AllocateRecordBuffers() {
   for (const auto& table : SourceTables) table->AllocateRecordBuffer();
 }
 
 // --- Joins ---------------------------------------------------------------------------------------------------------
 
-void TDataQuery::PlanJoins() {
+void TJoinedRows::PlanJoins() {
   if (!HasJoins()) return;
   TJoinPlanning planning(*this);
   for (TJoinExpression& clause : JoinExpressions) planning.AttachJoinClause(clause);
@@ -364,7 +364,7 @@ bool LosesIndex(const TJoinTree& tree, const TSourceTable& table) {
 }  // namespace
 
 // Only a SELECT may change its driving table: UPDATE and DELETE walk through the one that they change.
-TSourceTable* TDataQuery::FindSmallerDriver() const {
+TSourceTable* TJoinedRows::FindSmallerDriver() const {
   if (!HasJoins() || Kind != skSelect || NoJoinOptimize) return nullptr;
   const TJoinTree tree(SourceTables);
   TSourceTable* smallest = nullptr;
@@ -380,7 +380,7 @@ TSourceTable* TDataQuery::FindSmallerDriver() const {
   return smallest;
 }
 
-void TDataQuery::ChooseDrivingTable() {
+void TJoinedRows::ChooseDrivingTable() {
   TSourceTable& driver = *FindSmallerDriver();
   TJoinTree(SourceTables).MakeRoot(driver);
   SortByLevel(SourceTables, driver);

@@ -2,7 +2,12 @@
 
 #include "db/cursor/local_cursor.h"
 #include "db/sql/local_statement.h"
+#include "db/sql/query_parser.h"
 #include "platform/core/clock.h"
+
+void TDataQuery::Parse() { TQueryParser(*this).Parse(); }
+
+bool TDataQuery::IsMaster() const { return this == &Statement.MasterQuery(); }
 
 // --- Preparing -----------------------------------------------------------------------------------------------------
 
@@ -121,27 +126,10 @@ TLocalCursor* TDataQuery::Execute() {
   return Kind == skSelect ? ResultCursor : nullptr;
 }
 
-void TDataQuery::StartReading() {
-  ResetSourceFilters();
-  if (HasWhere()) CheckWhereCondition();
-  if (RowCondition) CheckRowCondition();
-  if (HasJoins()) CheckJoinConditions();
-  OpenAutoIncTables();
-  RefreshSourceTables();
-  RefreshAutoIncTables();
-}
-
-void TDataQuery::ApplyWhere() {
-  if (HasWhere()) ApplyWhereFilters(false);
-  if (SmallerDriverExists()) ChooseDrivingTable();
-  if (HasWhere()) ApplyWhereFilters(true);
-  if (HasJoins()) TestTextsOfJoins();
-}
-
 void TDataQuery::ExecuteSelect() {
   if (LiveResult) {
     StartReading();
-    if (HasWhere()) ApplyWhereFilters(true);
+    ApplyWhere();
     ResultCursor->SetToBegin();
   } else {
     FillResult();
@@ -161,44 +149,20 @@ void TDataQuery::FillResult() {
     }
     TDataQuery& Query;
   };
-  for (;;) {
-    StartReading();
+  StartReading();
+  {
     const TLocked locked(*this);
     ResultCursor->DropFilter(nullptr);  // whoever read the last result may have set some
     ResultCursor->EmptyTable();
     result_size_ = 0;
     ApplyWhere();
-    try {
-      SingleGroup ? ProduceSingleGroup() : ProduceRows();
-      RowsAffected = ResultCursor->GetTableRecordCount();
-      if (HasUnion()) AppendUnionParts();
-      break;
-    } catch (const TResultTooLarge&) {
-      MoveResultToDisk();
-    }
+    SingleGroup ? ProduceSingleGroup() : ProduceRows();
+    RowsAffected = ResultCursor->GetTableRecordCount();
+    if (HasUnion()) AppendUnionParts();
   }
   SortForOrderBy();
   ResultCursor->Refresh();
   ResultCursor->SetToBegin();
   if (!ResultCursor->IsTemporary())
     ResultCursor->FlushBuffers(true, {.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
-}
-
-// --- Locks and progress --------------------------------------------------------------------------------------------
-
-void TDataQuery::LockSourceTables() {
-  try {
-    for (const auto& table : SourceTables) table->Cursor->QueryReadLock();
-  } catch (...) {
-    UnlockSourceTables();
-    throw;
-  }
-}
-
-void TDataQuery::UnlockSourceTables() {
-  for (const auto& table : SourceTables) table->Cursor->QueryReadUnlock();
-}
-
-void TDataQuery::ReportProgress(int percent, bool& abort) {
-  if (Statement.OnProgress) Statement.OnProgress(Statement, percent, abort);
 }

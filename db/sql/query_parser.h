@@ -8,7 +8,7 @@
 #include "db/expression/expression_parser.h"
 #include "db/sql/data_query.h"
 
-// The grammar of SQL: reads one statement or query and writes what its clauses say into a TDataQuery.
+// The grammar of SQL: reads one statement or query and writes what its clauses say into a TParsedQuery.
 //
 //   SELECT Name FROM Horses h WHERE Born > ? ORDER BY 1
 //
@@ -20,7 +20,7 @@
 // the token behind what it read, and that of an optional clause reads nothing when the clause is not there. Clauses
 // have one order; CheckEndOfStatement refuses what stands elsewhere.
 //
-// A new clause takes a member of TDataQuery, a function here, and its call where the clause stands in the statement.
+// A new clause takes a member of TParsedQuery, a function here, and its call where the clause stands in the statement.
 // When it can follow a table, add its first word to the `words_behind` of that statement: "FROM Horses TOP" would else
 // give the table the correlation name "TOP". One that leaves rows out is named in CanReturnLiveResult, too.
 class TQueryParser {

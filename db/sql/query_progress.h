@@ -1,12 +1,12 @@
 #pragma once
 
-#include "db/sql/data_query.h"
+#include "db/sql/joined_rows.h"
 
 // Tells the caller of a statement how far a query has come, as often as the session's settings say, and learns whether
 // it shall stop. What is done by then stays.
 class TQueryProgress {
  public:
-  TQueryProgress(TDataQuery& query, int count) : query_(query), count_(count), step_(query.GetProgressStepPercent()) {}
+  TQueryProgress(TJoinedRows& query, int count) : query_(query), count_(count), step_(query.GetProgressStepPercent()) {}
 
   // One more record. False: stop.
   bool Next() {
@@ -21,7 +21,7 @@ class TQueryProgress {
  private:
   void Tell(int percent) { query_.ReportProgress(told_ = percent, abort_); }
 
-  TDataQuery& query_;
+  TJoinedRows& query_;
   const int count_, step_;
   int done_ = 0, told_ = 0;
   bool abort_ = false;

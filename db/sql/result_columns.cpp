@@ -48,38 +48,6 @@ void SetColumnTypes(TResultField& field) {
 
 }  // namespace
 
-// --- Source tables and columns -------------------------------------------------------------------------------------
-
-// Of several tables with such a column the first one in FROM is meant, whatever order planning has given them.
-TSourceTable* TDataQuery::FindSourceColumn(std::string_view correlation, std::string_view name, int& field_no) const {
-  const bool any_field = name.empty() || name == "*";
-  TSourceTable* found = nullptr;
-  for (const auto& table : SourceTables) {
-    if (!correlation.empty() && !SameText(table->CorrelationName, correlation)) continue;
-    const int number = any_field ? 0 : table->Cursor->GetTableFieldNumber(name);
-    if ((!any_field && number == 0) || (found && found->TableNumber < table->TableNumber)) continue;
-    found = table.get();
-    field_no = number;
-  }
-  return found;
-}
-
-TSourceTable* TDataQuery::FindSourceTable(std::string_view correlation) const {
-  int field_no = 0;
-  return FindSourceColumn(correlation, {}, field_no);
-}
-
-bool TDataQuery::BindSourceColumn(TExpToken& column) {
-  int field_no = 0;
-  TSourceTable* const table = FindSourceColumn(column.TableName, column.ColumnName, field_no);
-  if (!table || field_no == 0) return false;
-  column.SourceTable = table;
-  column.FieldNo = static_cast<std::uint16_t>(field_no);
-  column.TableName = table->CorrelationName;
-  TColumnType::Of(table->Cursor->GetTableFieldDesc(field_no)).GiveTo(column);
-  return true;
-}
-
 // --- Captions ------------------------------------------------------------------------------------------------------
 
 std::string TDataQuery::MakeColumnCaption(std::string_view base, std::string_view given, const TResultField& column,

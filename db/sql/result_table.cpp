@@ -125,7 +125,7 @@ void TDataQuery::PrepareResultLocation() {
     database = Statement.Session().OpenDatabase("", Statement.Session().GetPrivateDir());
   const bool in_memory = database->GetPath().empty();
   const std::string name = named ? Target.TableName : database->GetTempTableName(in_memory);
-  ResultTable = std::make_unique<TLocalCursor>(std::move(database));
+  ResultTable.reset(new TLocalCursor(std::move(database)));
   ResultTable->SetTableName(name);
   ResultTable->SetInMemory(in_memory);
   ResultTable->SetExclusive(true);
@@ -218,10 +218,8 @@ void TDataQuery::OpenResultTable() {
   row_values_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
 }
 
-void TDataQuery::CloseResult() {
-  ResultCursor = nullptr;
-  if (!ResultTable) return;
-  const std::unique_ptr<TLocalCursor> result = std::move(ResultTable);
+void TDataQuery::CloseResult(TLocalCursor* cursor) {
+  const std::unique_ptr<TLocalCursor> result(cursor);
   const bool goes = result->IsInMemory() && result->IsTemporary();  // files on the disk are deleted as they close
   try {
     result->CloseCursor();
@@ -232,11 +230,32 @@ void TDataQuery::CloseResult() {
     EngineFileList().DeleteFile(result->Directory()->GetPath() + result->GetTableName() + extension, true);
 }
 
+// A result that outgrows the memory goes on in a file, with the rows that it has. When that fails, it stays where it
+// was, so that the statement can run again.
 void TDataQuery::MoveResultToDisk() {
+  auto rows = std::move(ResultTable);
   result_on_disk_ = true;
-  CloseResult();
-  PrepareResultLocation();
-  CreateResultTable();
+  try {
+    PrepareResultLocation();
+    CreateResultTable();
+    std::vector<std::uint8_t> row = RecordOf(*rows), record = RecordOf(*ResultTable);
+    rows->Refresh();
+    rows->SetToBegin();
+    while (rows->GetNextRecord(row.data()) == ENGINE_NONE) {
+      CopyResultRow(*rows, row.data(), record.data());
+      for (int i = GetColumnCount() + 1; i <= rows->GetTableFieldCount(); ++i) {  // the hidden fields of AVG
+        TValueBuffer value{};
+        const bool has_value = rows->GetTableFieldValue(i, row.data(), value.data());
+        ResultTable->SetTableFieldValue(i, record.data(), has_value ? value.data() : nullptr);
+      }
+      ResultTable->AppendRecord(record.data(), false);
+    }
+  } catch (...) {
+    ResultTable = std::move(rows);
+    ResultCursor = ResultTable.get();
+    result_on_disk_ = false;
+    throw;
+  }
 }
 
 // --- Computed columns ----------------------------------------------------------------------------------------------

@@ -19,22 +19,6 @@ int Lower(int limit, int other) { return limit < 0 || (other >= 0 && other < lim
 
 // --- Rows ----------------------------------------------------------------------------------------------------------
 
-void TDataQuery::WalkJoinedRows(const std::function<TWalk()>& use) {
-  TLocalCursor& driver = *FirstSourceTable().Cursor;
-  TQueryProgress progress(*this, driver.GetRecordCount());
-  int last_record = 0;
-  for (bool found = FirstJoinedRow(); found;) {
-    const int record = driver.GetPhysicalRecordNumber();
-    if (record != last_record && !progress.Next()) break;
-    last_record = record;
-    TWalk step = wkNext;
-    if (EvaluateRowCondition() && EvaluateJoinedRowCondition()) step = use();
-    if (step == wkStop) break;
-    found = step == wkDeleted ? ContinueJoinedRow() : NextJoinedRow();
-  }
-  progress.End();
-}
-
 // How many rows this SELECT gives, without the other parts of its UNION. -1: all.
 int TDataQuery::RowLimit() const {
   if (HasUnion() && HasOrderBy()) return -1;
@@ -130,7 +114,7 @@ void TDataQuery::PutResultBlob(int field_no, std::uint8_t* record, std::string_v
 void TDataQuery::AppendResultRecord(std::uint8_t* record) {
   ResultTable->AppendRecord(record, false);
   result_size_ += ResultTable->GetRecordBufferSize();
-  if (result_size_ > MostInMemory && !result_on_disk_ && !HasInto()) throw TResultTooLarge();
+  if (result_size_ > MostInMemory && !result_on_disk_ && !HasInto()) MoveResultToDisk();
 }
 
 // --- Aggregates ----------------------------------------------------------------------------------------------------
@@ -245,30 +229,34 @@ void TDataQuery::AppendUnionParts() {
   part.SetToBegin();
   for (int room = limited ? MaxRowCount - ResultTable->GetTableRecordCount() : -1; room != 0; --room) {
     if (part.GetNextRecord(row.data()) != ENGINE_NONE) break;
-    ResultTable->ClearRecordBuffer(record.data());
-    for (int i = 1; i <= GetColumnCount(); ++i) {
-      if (part.GetFieldDesc(i).IsBlob()) {
-        CopyUnionBlob(i, row.data(), record.data());
-        continue;
-      }
-      TValueBuffer value{};
-      const bool has_value = part.GetFieldValue(i, row.data(), value.data());
-      ResultTable->SetTableFieldValue(i, record.data(), has_value ? value.data() : nullptr);
-    }
+    CopyResultRow(part, row.data(), record.data());
     AppendResultRecord(record.data());
   }
   if (!UnionAll) RemoveUnionDuplicates();
 }
 
-void TDataQuery::CopyUnionBlob(int field_no, std::uint8_t* row, std::uint8_t* record) {
-  TLocalCursor& part = *UnionQuery->ResultCursor;
-  const std::string& name = part.GetFieldDesc(field_no).Name;
+// Makes a record of this result of one that has the same columns.
+void TDataQuery::CopyResultRow(TLocalCursor& from, std::uint8_t* row, std::uint8_t* record) {
+  ResultTable->ClearRecordBuffer(record);
+  for (int i = 1; i <= GetColumnCount(); ++i) {
+    if (from.GetFieldDesc(i).IsBlob()) {
+      CopyResultBlob(from, i, row, record);
+      continue;
+    }
+    TValueBuffer value{};
+    const bool has_value = from.GetFieldValue(i, row, value.data());
+    ResultTable->SetTableFieldValue(i, record, has_value ? value.data() : nullptr);
+  }
+}
+
+void TDataQuery::CopyResultBlob(TLocalCursor& from, int field_no, std::uint8_t* row, std::uint8_t* record) {
+  const std::string& name = from.GetFieldDesc(field_no).Name;
   int size = 0, read = 0;
-  part.CheckFieldResult(part.OpenBlob(field_no, row, {}, size), name);
+  from.CheckFieldResult(from.OpenBlob(field_no, row, {}, size), name);
   std::string contents(static_cast<std::size_t>(size), '\0');
-  const EngineErrorCode result = part.GetBlob(field_no, row, 0, size, contents.data(), read);
-  part.FreeBlob(field_no, row);
-  part.CheckFieldResult(result, name);
+  const EngineErrorCode result = from.GetBlob(field_no, row, 0, size, contents.data(), read);
+  from.FreeBlob(field_no, row);
+  from.CheckFieldResult(result, name);
   if (size > 0) PutResultBlob(field_no, record, contents);
 }
 

@@ -124,20 +124,40 @@ TEST_F(TRowProductionTest, ReportsProgressAndStops) {
   EXPECT_EQ(percents, (std::vector<int>{20, 40, 60, 100}));
 }
 
-// What does not fit into memory goes to a file.
-TEST_F(TRowProductionTest, KeepsLargeResultsOnDisk) {
-  Run("CREATE TABLE Texts (Number INTEGER, Notes MEMO)");
-  const std::string note(1 << 20, 'n');
-  for (int i = 0; i < 9; ++i) Run("INSERT INTO Texts VALUES (?, ?)", {Int(i), Text(note)});
+// Results that do not fit into memory go on in a file.
+class TLargeResultTest : public TExecutionTest {
+ protected:
+  void SetUp() override {
+    Run("CREATE TABLE Texts (Number INTEGER, Notes MEMO)");
+    for (int i = 0; i < 9; ++i) Run("INSERT INTO Texts VALUES (?, ?)", {Int(i), Text(note)});
+  }
+  const std::string note = std::string(1 << 20, 'n');
+};
+
+TEST_F(TLargeResultTest, TakesItsRowsToTheDisk) {
+  int rounds = 0;
+  statement.OnProgress = [&](TQueryStatement&, int percent, bool&) { rounds += percent == 100; };
   statement.Prepare("SELECT a.Number, b.Notes FROM Texts a, Texts b WHERE a.Number < ? ORDER BY a.Number DESC");
   TLocalCursor* result = statement.Execute(TValues{Int(1)});
   EXPECT_TRUE(result->IsInMemory());
   EXPECT_EQ(result->GetRecordCount(), 9);
   result = statement.Execute(TValues{Int(8)});
   EXPECT_FALSE(result->IsInMemory());
+  EXPECT_EQ(rounds, 2) << "the tables are read once for each result";
   const TRows rows = RowsOf(*result);
   ASSERT_EQ(rows.size(), 72u);
   EXPECT_EQ(rows.front(), "7|" + note);
+
+  const TRows groups = Query("SELECT a.Number, AVG(b.Number), b.Notes FROM Texts a, Texts b GROUP BY a.Number");
+  ASSERT_EQ(groups.size(), 9u);
+  EXPECT_EQ(groups.front(), "0|4|" + note);
+}
+
+TEST_F(TLargeResultTest, RunsAgainWhenTheDiskTakesNothing) {
+  session.SetPrivateDir(folder.Path + "/none");
+  statement.Prepare("SELECT b.Notes FROM Texts a, Texts b WHERE a.Number < ?");
+  EXPECT_THROW(statement.Execute(TValues{Int(8)}), EEngineError);
+  EXPECT_EQ(statement.Execute(TValues{Int(1)})->GetRecordCount(), 9);
 }
 
 TEST_F(TRowProductionTest, RefusesWhatCannotBeGrouped) {

@@ -27,7 +27,7 @@ TExpTokenPtr TJoin::BuildBoundCondition() const {
   std::pmr::monotonic_buffer_resource memory;
   ForEachNode(*bound, [&](TExpToken& node) {
     if (node.Kind != etColumn || TSourceTable::Of(node) == Target) return;
-    node.SetValue(TDataQuery::ReadSourceColumnValue(node, memory));
+    node.SetValue(TJoinedRows::ReadSourceColumnValue(node, memory));
     node.Kind = etConstant;
     node.SourceTable = nullptr;
   });
@@ -60,7 +60,7 @@ bool TJoin::Next() {
 
 // --- Tables --------------------------------------------------------------------------------------------------------
 
-TSourceTable::TSourceTable(TDataQuery& query, int number) : Query(query), TableNumber(number) {}
+TSourceTable::TSourceTable(TJoinedRows& query, int number) : Query(query), TableNumber(number) {}
 TSourceTable::~TSourceTable() = default;
 
 bool TSourceTable::TextSearch(std::string_view words, std::string_view text) {

@@ -12,7 +12,7 @@
 // The tables that a query reads or writes, and the nested loop through them: each table is searched anew for every
 // combination of rows of the tables above it, by a filter that has their values as constants, so that indexes serve it.
 
-class TDataQuery;
+class TJoinedRows;
 class TFilter;
 class TLocalCursor;
 
@@ -36,14 +36,14 @@ struct TJoin {
 // Expression nodes of SQL have a TSourceTable as their SourceTable.
 class TSourceTable final : public TTableReference, public TExpressionTable {
  public:
-  TSourceTable(TDataQuery& query, int number);
+  TSourceTable(TJoinedRows& query, int number);
   ~TSourceTable();
   TSourceTable(const TSourceTable&) = delete;
   TSourceTable& operator=(const TSourceTable&) = delete;
 
   static TSourceTable* Of(const TExpToken& column) { return static_cast<TSourceTable*>(column.SourceTable); }
 
-  TDataQuery& Query;
+  TJoinedRows& Query;
   std::string CorrelationName;  // never empty once parsed
   const int TableNumber;        // in the order of naming, from 1
   int JoinLevel = 0;            // in the order of visiting, from 1: the driving table

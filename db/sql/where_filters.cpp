@@ -4,18 +4,18 @@
 #include "db/cursor/local_cursor.h"
 #include "db/expression/expression_preparation.h"
 #include "db/sql/conditions.h"
-#include "db/sql/data_query.h"
+#include "db/sql/joined_rows.h"
 
 // What WHERE says about one table becomes a filter of its cursor if indexes serve it: the loop then never sees the
 // other records, and their number tells which table had better drive. The rest is tested on the joined rows, each
 // once, where a filter would have to read the whole table first. Both compare texts in the language of that table;
 // texts of two tables are compared in the language of the query.
 
-bool TDataQuery::HasOtherLanguage(const TSourceTable& table) const {
+bool TJoinedRows::HasOtherLanguage(const TSourceTable& table) const {
   return table.Cursor->LanguageID() != LanguageID || table.Cursor->SortID() != SortID;
 }
 
-void TDataQuery::ResetSourceFilters() {
+void TJoinedRows::ResetSourceFilters() {
   JoinCondition.reset();
   language_tests_.clear();
   unserved_.clear();
@@ -27,11 +27,11 @@ void TDataQuery::ResetSourceFilters() {
   }
 }
 
-void TDataQuery::RefreshSourceTables() {
+void TJoinedRows::RefreshSourceTables() {
   for (const auto& table : SourceTables) table->Cursor->Refresh();
 }
 
-void TDataQuery::RefreshAutoIncTables() {
+void TJoinedRows::RefreshAutoIncTables() {
   for (const auto& table : FunctionTables) {
     if (!table->Cursor) RaiseSQLError("Illegal use of LASTAUTOINC() or IDENT_CURRENT() functions");
     table->Cursor->Refresh();
@@ -41,7 +41,7 @@ void TDataQuery::RefreshAutoIncTables() {
 // Each table gets all that WHERE asks of it as one condition, so that its filter can begin with the best index. A part
 // of WHERE without columns goes to the driving table. One that reads several tables, which planning did not notice, is
 // tested on the joined rows.
-std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
+std::vector<TJoinedRows::TTableCondition> TJoinedRows::SplitWhereForTables() {
   std::vector<TTableCondition> conditions;
   for (const TExpToken* part : PartsOf(*WhereCondition)) {
     const TExpTokenPtr copy = CopyExpression(part);  // WHERE stays as written: the next execution checks it anew
@@ -61,12 +61,12 @@ std::vector<TDataQuery::TTableCondition> TDataQuery::SplitWhereForTables() {
   return conditions;
 }
 
-void TDataQuery::ApplyWhereFilters(bool final_pass) {
+void TJoinedRows::ApplyWhereFilters(bool final_pass) {
   const auto add_filter = [](TTableCondition& part) {
     TLocalCursor& cursor = *part.Table->Cursor;
     cursor.ActivateFilter(&cursor.AddFilter(std::move(part.Condition), TRecordFilterOptions()));
   };
-  if (!final_pass || LiveResult) {
+  if (!final_pass) {
     for (TTableCondition& part : SplitWhereForTables()) {
       if (LiveResult || CountStarOnly)
         add_filter(part);
@@ -90,7 +90,7 @@ void TDataQuery::ApplyWhereFilters(bool final_pass) {
   }
 }
 
-void TDataQuery::AddRowTest(TTableCondition part) {
+void TJoinedRows::AddRowTest(TTableCondition part) {
   if (!HasOtherLanguage(*part.Table)) return AddJoinedRowCondition(std::move(part.Condition));
   TExpressionContext context = SourceRowsContext();
   context.LanguageID = part.Table->Cursor->LanguageID();
@@ -100,7 +100,7 @@ void TDataQuery::AddRowTest(TTableCondition part) {
 
 // The filter by which a join searches compares in the language of its target. Where the query has another one,
 // conditions on texts of two tables become the join's Test.
-void TDataQuery::TestTextsOfJoins() {
+void TJoinedRows::TestTextsOfJoins() {
   const auto has_text = [](const TExpToken& condition) {
     bool found = false;
     ForEachNode(condition,
@@ -117,17 +117,6 @@ void TDataQuery::TestTextsOfJoins() {
     }
 }
 
-void TDataQuery::AddJoinedRowCondition(TExpTokenPtr condition) {
+void TJoinedRows::AddJoinedRowCondition(TExpTokenPtr condition) {
   JoinCondition = AndConditions(std::move(JoinCondition), std::move(condition));
-}
-
-bool TDataQuery::TestJoinedRow(const TExpToken& condition) {
-  if (!row_tests_) row_tests_ = std::make_unique<TExpressionEvaluator>(SourceRowsContext());
-  return row_tests_->Test(condition, nullptr);
-}
-
-bool TDataQuery::EvaluateJoinedRowCondition() {
-  return (!JoinCondition || TestJoinedRow(*JoinCondition)) &&
-         std::all_of(language_tests_.begin(), language_tests_.end(),
-                     [](const TLanguageTest& test) { return test.Evaluator->Test(*test.Condition, nullptr); });
 }

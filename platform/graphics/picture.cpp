@@ -103,6 +103,8 @@ struct TFormat {
   TGraphicClass Graphic;
 };
 
+// What this room reads by itself comes first. The readers of `imaging` register behind that, and so decide for endings
+// that both have.
 std::vector<TFormat>& Formats() {
   static std::vector<TFormat> formats{{"bmp", "Bitmaps", GraphicClass<TBitmap>()},
                                       {"png", "Portable network graphic images", GraphicClass<TBitmap>()},

@@ -4,45 +4,12 @@
 
 #include "platform/graphics/rich_characters.h"
 #include "platform/graphics/rtf.h"
-#include "platform/graphics/rtf_rows.h"
-#include "platform/graphics/rtf_tables.h"
+#include "platform/graphics/rtf_paragraphs.h"
 
 namespace {
 
 constexpr std::size_t DeepestGroup = 1000;  // deeper ones share their formats
 constexpr std::size_t LongestLink = 4096;
-
-enum TTarget { tgText, tgListMark, tgInstruction };
-
-// As the words give it: numbers of the tables' entries.
-struct TCharState {
-  int Font = -1;  // the default one
-  int Size = 240, Color = -1, BackColor = 0;
-  TCharAttributes Attributes;
-  // Words that are written from the right have a size, bold and italic of their own (\afs, \ab, \ai).
-  bool FromRight = false;
-  int RightSize = 0;
-  TCharAttributes RightAttributes;
-  bool Hidden = false, Deleted = false;
-  bool operator==(const TCharState&) const = default;
-};
-
-struct TParaState {
-  TParaFormat Format;  // without indents and line spacing, which are put together from:
-  int Left = 0, First = 0, Spacing = 0;
-  bool Multiple = false, InTable = false;
-  int List = 0, Level = 0;
-  TTabKind NextTab = tkLeftTab;
-};
-
-// What a closing brace restores.
-struct TGroup {
-  TCharState Character;
-  TParaState Paragraph;
-  TTarget Target = tgText;
-  int Substitutes = 1;  // how many characters follow \u for those who cannot read it
-  int Link = -1;
-};
 
 // The address in `HYPERLINK "address" \l "place"`; nothing for any other field.
 std::optional<std::string> LinkOf(std::u16string_view instruction) {
@@ -82,44 +49,20 @@ std::u16string GuidedWord(std::u16string_view instruction) {
   return std::u16string(instruction.substr(close + 2, end - close - 2));
 }
 
-bool LooksLikeBullet(std::u16string_view mark) {
-  const std::size_t first = mark.find_first_not_of(u" \t");
-  if (first == mark.npos || first != mark.find_last_not_of(u" \t")) return false;
-  return mark[first] == 'o' || KindAt(mark, first) == ckSign;
-}
-
-// The paragraph that is being read, and the table that it belongs to.
-class TOpenText {
- protected:
-  TParagraph paragraph_;
-  TParaState last_paragraph_;  // as it was at the last run: the text may end without \par
-  TCharState run_state_;
-  int run_link_ = -1;
-  TTarget run_target_ = tgText;
-  std::vector<TTextRun> list_mark_;
-  std::u16string gaps_;                     // ends of cells, and of paragraphs in them, that no words have followed yet
-  std::optional<TParaState> first_cell_;    // of the row that has begun: the whole row takes its format
-  bool in_row_ = false;                     // its \row is still to come
-  TRtfRows rows_;                           // of the table that is being read
-  std::vector<int> edges_;                  // of its cells
-  std::vector<TParaAlignment> alignments_;  // of those read so far
-};
-
-class TReader : TOpenText {
+class TReader {
  public:
   TReader(std::string_view bytes, const TCharFormat& plain)
-      : bytes_(bytes), plain_(plain), lexer_(bytes), link_room_(8 * bytes.size()) {}
+      : bytes_(bytes), plain_(plain), lexer_(bytes), state_(plain, bytes.size()) {
+    open_.push_back({0, TRtfParagraphs(state_, text_.Paragraphs)});
+  }
 
   TRichText Read(TRtfResult& result) {
     lexer_.Next();
     for (TRtfToken token; depth_ > 0 && (token = lexer_.Next()).Kind != TRtfToken::End;) Take(token);
     Decode();
-    while (!boxes_.empty()) EndBox();
-    EndText();
-    if (text_.Paragraphs.empty()) Finish(Group().Paragraph);
-    const bool table = rows_.HasManyCells();
-    rows_.Finish(text_.Paragraphs);
-    if (table) text_.Paragraphs.push_back({{{u"", plain_}}});  // what is written behind it is none of its last cell
+    while (InBox()) EndBox();
+    const bool ends_in_table = Text().EndText(text_.Paragraphs.empty());
+    if (ends_in_table) text_.Paragraphs.push_back({{{u"", plain_}}});  // for what will be written behind the table
     // Programs end their RTF with a line break and a NUL, and some with a brace too many.
     const bool more = bytes_.find_first_not_of(std::string_view("} \t\r\n\x1A\0", 7), lexer_.Position()) != bytes_.npos;
     result = depth_ > 0 || more ? rtfDamaged : rtfWhole;
@@ -139,9 +82,10 @@ class TReader : TOpenText {
   static void AddParagraphWords(TWords& words);
   static void AddSignWords(TWords& words);
 
-  TGroup& Group() { return groups_.back(); }
-  TCharState& Character() { return Group().Character; }
-  TParaState& Paragraph() { return Group().Paragraph; }
+  TRtfGroup& Group() { return state_.Group(); }
+  TRtfCharState& Character() { return state_.Character(); }
+  TRtfParaState& Paragraph() { return state_.Paragraph(); }
+  TRtfParagraphs& Text() { return open_.back().Paragraphs; }
 
   void Take(const TRtfToken& token) {
     if (token.Kind == TRtfToken::Plain) return TakeBytes(token.Text);
@@ -164,15 +108,15 @@ class TReader : TOpenText {
   // --- Groups ----------------------------------------------------------------------------------------------
   void Open() {
     skip_ = 0;
-    if (++depth_ <= DeepestGroup) groups_.push_back(Group());
+    if (++depth_ <= DeepestGroup) state_.Groups.push_back(Group());
     if (std::exchange(skip_next_group_, false)) Skip();
   }
 
   void Close() {
-    if (!boxes_.empty() && boxes_.back().Depth == depth_) EndBox();
+    if (InBox() && open_.back().Depth == depth_) EndBox();
     skip_ = 0;
     hidden_open_ = false;
-    if (depth_-- <= DeepestGroup && groups_.size() > 1) groups_.pop_back();
+    if (depth_-- <= DeepestGroup && state_.Groups.size() > 1) state_.Groups.pop_back();
   }
 
   // What is no group of its own would take the whole text along.
@@ -184,7 +128,7 @@ class TReader : TOpenText {
     TakeGroup([&] { lexer_.SkipGroup(); });
   }
 
-  void Divert(TTarget target) {
+  void Divert(TRtfTarget target) {
     if (depth_ >= DeepestGroup) return Skip();
     if (depth_ > 1) Group().Target = target;
   }
@@ -208,16 +152,15 @@ class TReader : TOpenText {
   // Its paragraphs come in front of the one that it is bound to, as if that had not begun yet.
   void BeginBox(std::size_t groups) {
     while (groups-- > 0) Open();
-    boxes_.push_back({depth_, std::exchange(static_cast<TOpenText&>(*this), {})});
+    open_.push_back({depth_, TRtfParagraphs(state_, text_.Paragraphs)});
     Character() = {}, Paragraph() = {}, Group().Target = tgText;
   }
 
   void EndBox() {
-    EndText();
-    rows_.Finish(text_.Paragraphs);
-    static_cast<TOpenText&>(*this) = std::move(boxes_.back().Outside);
-    boxes_.pop_back();
+    Text().EndText(false);
+    open_.pop_back();
   }
+  bool InBox() const { return open_.size() > 1; }
 
   bool IsShown() { return Group().Target != tgInstruction && !Character().Hidden && !Character().Deleted; }
 
@@ -225,10 +168,8 @@ class TReader : TOpenText {
     const std::size_t start = static_cast<std::size_t>(word.Text.data() - bytes_.data()) - 1;
     Close();
     if (!whole || !IsShown()) return;
-    PutCellGaps();
-    Runs().push_back({{ObjectMark}, Format(), "{" + std::string(bytes_.substr(start, lexer_.Position() - start))});
-    last_paragraph_ = Paragraph();
-    if (!boxes_.empty() && word.Is("shp")) gaps_ += LineBreak;  // a caption stands below its picture
+    const bool has_caption = InBox() && word.Is("shp");  // it stands below the picture
+    Text().PutObject("{" + std::string(bytes_.substr(start, lexer_.Position() - start)), has_caption);
   }
 
   void TakeNumbering() {
@@ -240,14 +181,10 @@ class TReader : TOpenText {
   void BeginFieldResult() {
     const std::u16string instruction = std::exchange(instruction_, {});
     const auto link = LinkOf(instruction);
-    if (!link) return Put(GuidedWord(instruction));
-    Group().Link = static_cast<int>(links_.size());
-    links_.push_back(*link);
+    link ? state_.SetLink(*link) : Put(GuidedWord(instruction));
   }
 
   // --- Characters ------------------------------------------------------------------------------------------
-  const TRtfTables::TFontEntry& Font() { return tables_.Font(Character().Font < 0 ? default_font_ : Character().Font); }
-
   // Bytes wait for whatever ends them: a character may have two, and either may be escaped.
   void TakeBytes(std::string_view bytes) {
     const std::size_t skipped = std::min<std::size_t>(skip_, bytes.size());
@@ -257,10 +194,11 @@ class TReader : TOpenText {
 
   void Decode() {
     if (undecoded_.empty()) return;
+    const TRtfTables::TFontEntry& font = state_.Font();
     const bool ascii = std::ranges::all_of(undecoded_, [](char c) { return static_cast<unsigned char>(c) < 128; });
     std::u16string text = ascii ? std::u16string(undecoded_.begin(), undecoded_.end())
-                                : FromCodePage(undecoded_, Font().CodePage ? Font().CodePage : code_page_);
-    if (!ascii && Font().Charset == SymbolCharset) std::ranges::replace(text, u'\u00B7', u'\u2022');
+                                : FromCodePage(undecoded_, font.CodePage ? font.CodePage : code_page_);
+    if (!ascii && font.Charset == SymbolCharset) std::ranges::replace(text, u'\u00B7', u'\u2022');
     undecoded_.clear();
     Put(std::move(text));
   }
@@ -279,60 +217,8 @@ class TReader : TOpenText {
     std::erase_if(text, [](char16_t c) { return (IsControlCharacter(c) && c != '\t') || c == ObjectMark; });
     if (Group().Target == tgInstruction) instruction_ += text;
     if (Group().Target == tgInstruction || Character().Deleted || text.empty()) return;
-    if (Character().Hidden) return PutHidden(text);
-    PutCellGaps();
-    Run().Text += text;
-  }
-
-  // What is hidden in one go gets one mark.
-  void PutHidden(std::u16string_view text) {
-    std::vector<TTextRun>& runs = Runs();
-    if (!std::exchange(hidden_open_, true) || runs.empty() || runs.back().Hidden.empty()) {
-      runs.push_back({{HiddenMark}, Format()});
-      last_paragraph_ = Paragraph();
-    }
-    runs.back().Hidden += text;
-  }
-
-  void PutCellGaps() {
-    if (gaps_.empty() || Group().Target != tgText) return;
-    std::u16string gap = std::exchange(gaps_, {});
-    if (const std::u16string mark = ListMark(); !mark.empty())  // of this cell, and so no mark of the row
-      gap += LooksLikeBullet(mark) ? u"\u2022\t" : mark, list_mark_.clear();
-    Runs().push_back(MarkAsText(std::move(gap), Format()));
-    run_target_ = tgListMark;  // the words behind it have a run of their own
-    last_paragraph_ = Paragraph();
-  }
-
-  std::vector<TTextRun>& Runs() { return Group().Target == tgListMark ? list_mark_ : paragraph_.Runs; }
-
-  TTextRun& Run() {
-    std::vector<TTextRun>& runs = Runs();
-    if (runs.empty() || runs.back().IsMark() || run_state_ != Character() || run_link_ != Group().Link ||
-        run_target_ != Group().Target) {
-      runs.push_back({u"", Format()});
-      run_state_ = Character(), run_link_ = Group().Link, run_target_ = Group().Target;
-      last_paragraph_ = Paragraph();
-    }
-    return runs.back();
-  }
-
-  TCharFormat Format() {
-    const TCharState& state = Character();
-    TCharFormat format;
-    format.Face = Font().Face.empty() ? plain_.Face : Font().Face;
-    format.Charset = Font().Charset, format.Pitch = Font().Pitch;
-    format.Size = state.FromRight && state.RightSize ? state.RightSize : state.Size;
-    format.Attributes = state.FromRight ? state.Attributes + state.RightAttributes : state.Attributes;
-    format.Color = tables_.Color(state.Color, clWindowText);
-    format.BackColor = state.BackColor ? tables_.Color(state.BackColor, clNone) : clNone;
-    // Each run has its own copy of the address: countless runs in a long one must not eat the memory.
-    if (const int link = Group().Link; link >= 0 && links_[link].size() <= link_room_) {
-      format.Attributes += {caLink};
-      format.Link = links_[link];
-      link_room_ -= format.Link.size();
-    }
-    return format;
+    if (Character().Hidden) return Text().PutHidden(text, std::exchange(hidden_open_, true));
+    Text().Put(text);
   }
 
   static void Set(TCharAttributes& attributes, TCharAttribute attribute, bool on) {
@@ -357,126 +243,23 @@ class TReader : TOpenText {
     format.Tabs.insert(behind, place);
   }
 
-  // Some programs write the whole entry of a list where its mark should be, up to the end of its paragraph or cell.
-  void TakeMarkAsText() {
-    if (Group().Target != tgListMark) return;
-    for (TGroup& group : groups_)
-      if (group.Target == tgListMark) group.Target = tgText;
-    std::vector<TTextRun> entry = std::exchange(list_mark_, {});
-    if (!entry.empty()) PutCellGaps();
-    std::ranges::move(entry, std::back_inserter(paragraph_.Runs));
-  }
-
-  // Nothing for one of blanks alone: some programs put it before each heading.
-  std::u16string ListMark() const {
-    std::u16string text;
-    for (const TTextRun& run : list_mark_)
-      if (!run.IsMark()) text += run.Text;
-    return text.find_first_not_of(u" \t") == text.npos ? u"" : text.substr(text.find_first_not_of(' '));
-  }
-
-  static TTextRun MarkAsText(std::u16string mark, const TCharFormat& format) {
-    TTextRun run{std::move(mark), format};
-    CopyParts({}, run.Format, StyleParts + TFormatParts{fpLink, fpScript, fpBackColor});
-    return run;
-  }
-
-  // A bullet belongs to the paragraph's format, a number to its text.
-  TNumbering TakeMark(const TParaState& state) {
-    const std::u16string mark = ListMark();
-    list_mark_.clear();
-    if (tables_.IsBulletList(state.List, state.Level) || LooksLikeBullet(mark)) return nuBullet;
-    std::vector<TTextRun>& runs = paragraph_.Runs;
-    if (state.Format.Numbering == nuNone && !mark.empty()) {
-      if (runs.empty()) runs.push_back({u"", Format()});
-      runs.insert(runs.begin(), MarkAsText(mark, runs[0].Format));
-    }
-    return state.Format.Numbering;
-  }
-
-  // A cell, or a paragraph in it.
-  void EndInRow(char16_t end) {
-    TakeMarkAsText();
-    if (!first_cell_)
-      first_cell_ = Paragraph(), first_cell_->Format.Numbering = TakeMark(Paragraph());
-    else if (!list_mark_.empty())
-      PutCellGaps(), list_mark_.clear();
-    gaps_ += end;
-  }
-
-  void EndCell() {
-    EndInRow(TRtfRows::CellEnd);
-    if (alignments_.size() <= MaxTabs) alignments_.push_back(Paragraph().Format.Alignment);
-  }
-
-  void EndRow() {
-    EndParagraph(false);
-    in_row_ = false;
-    gaps_.clear();
-    if (paragraph_.Runs.empty()) first_cell_.reset(), alignments_.clear();
-  }
-
-  void EndParagraph(bool even_empty) {
-    TakeMarkAsText();
-    if (Group().Target != tgText || (!even_empty && paragraph_.Runs.empty())) return;
-    if (even_empty && in_row_ && Paragraph().InTable) return EndInRow(LineBreak);
-    Finish(Paragraph());
-  }
-
-  // It may end without the end of its paragraph, or be cut off anywhere.
-  void EndText() {
-    if (first_cell_) TakeMarkAsText();
-    if (!paragraph_.Runs.empty() || !ListMark().empty()) Finish(last_paragraph_);
-  }
-
-  void Finish(const TParaState& last_cell) {
-    if (first_cell_ && !list_mark_.empty()) {
-      PutCellGaps();
-      std::ranges::move(std::exchange(list_mark_, {}), std::back_inserter(paragraph_.Runs));  // one behind its words
-    }
-    if (first_cell_)
-      rows_.Add({text_.Paragraphs.size(), edges_, std::exchange(alignments_, {})});
-    else if (!last_cell.InTable)
-      rows_.Finish(text_.Paragraphs);
-    const TParaState state = first_cell_.value_or(last_cell);
-    TParaFormat& format = paragraph_.Format = state.Format;
-    format.StartIndent = state.Left + state.First;
-    format.Offset = -state.First;
-    if (const int lines = (state.Spacing + 6) / 12; state.Multiple && lines > 0)
-      format.LineSpacingRule = lsMultiple, format.LineSpacing = lines;
-    else if (state.Spacing)
-      format.LineSpacingRule = state.Spacing < 0 ? lsExactly : lsAtLeast, format.LineSpacing = std::abs(state.Spacing);
-    if (!std::exchange(first_cell_, {})) format.Numbering = TakeMark(state);
-
-    std::vector<TTextRun>& runs = paragraph_.Runs;
-    if (runs.empty()) runs.push_back({u"", Format()});
-    Normalize(paragraph_);
-    for (TTextRun& run : runs) MendSurrogates(run.Text), MendSurrogates(run.Hidden);
-    text_.Paragraphs.push_back(std::exchange(paragraph_, {}));
-    list_mark_.clear();
-    gaps_.clear();
-  }
-
   std::string_view bytes_;
-  const TCharFormat& plain_;  // whose font text has that names none
+  const TCharFormat& plain_;
   TRtfLexer lexer_;
-  TRtfTables tables_;
-  std::vector<TGroup> groups_{1};
+  TRtfState state_;
   std::size_t depth_ = 1;
-  int code_page_ = 1252, default_font_ = 0;
+  int code_page_ = 1252;
   int skip_ = 0;  // substitutes that are still to come
   bool starred_ = false, skip_next_group_ = false, hidden_open_ = false;
 
   TRichText text_;
-  struct TBox {
+  struct TOpenText {
     std::size_t Depth;  // of its group
-    TOpenText Outside;
+    TRtfParagraphs Paragraphs;
   };
-  std::vector<TBox> boxes_;  // text boxes, one inside the other
+  std::vector<TOpenText> open_;  // the text itself, then text boxes, one inside the other
   std::string undecoded_;
   std::u16string instruction_;
-  std::vector<std::string> links_;
-  std::size_t link_room_;
 };
 
 // --- What each word does ------------------------------------------------------------------------------------
@@ -500,12 +283,12 @@ void TReader::AddGroupWords(TWords& words) {
     words[name] = DOES(r.Skip());
   for (const char* name : {"pict", "object", "shpgrp"}) words[name] = DOES(r.TakeObject(t));
   words["shp"] = DOES(r.TakeShape(t));
-  for (const char* name : {"listtext", "pntext"}) words[name] = DOES(r.list_mark_.clear(), r.Divert(tgListMark));
+  for (const char* name : {"listtext", "pntext"}) words[name] = DOES(r.Text().BeginListMark(), r.Divert(tgListMark));
   words["*"] = DOES(r.starred_ = true);
-  words["fonttbl"] = DOES(r.TakeGroup([&] { r.tables_.ReadFonts(r.lexer_, r.code_page_); }));
-  words["colortbl"] = DOES(r.TakeGroup([&] { r.tables_.ReadColors(r.lexer_); }));
-  words["listtable"] = DOES(r.TakeGroup([&] { r.tables_.ReadLists(r.lexer_); }));
-  words["listoverridetable"] = DOES(r.TakeGroup([&] { r.tables_.ReadListOverrides(r.lexer_); }));
+  words["fonttbl"] = DOES(r.TakeGroup([&] { r.state_.Tables.ReadFonts(r.lexer_, r.code_page_); }));
+  words["colortbl"] = DOES(r.TakeGroup([&] { r.state_.Tables.ReadColors(r.lexer_); }));
+  words["listtable"] = DOES(r.TakeGroup([&] { r.state_.Tables.ReadLists(r.lexer_); }));
+  words["listoverridetable"] = DOES(r.TakeGroup([&] { r.state_.Tables.ReadListOverrides(r.lexer_); }));
   words["pn"] = DOES(r.TakeNumbering());
   words["fldinst"] = DOES(r.Divert(tgInstruction));
   words["field"] = DOES(if (r.Group().Target != tgInstruction) r.instruction_.clear());
@@ -519,7 +302,7 @@ void TReader::AddGroupWords(TWords& words) {
   words["mac"] = DOES(r.code_page_ = 10000);
   words["pc"] = DOES(r.code_page_ = 437);
   words["pca"] = DOES(r.code_page_ = 850);
-  words["deff"] = DOES(r.default_font_ = t.Number);
+  words["deff"] = DOES(r.state_.DefaultFont = t.Number);
 }
 
 void TReader::AddCharacterWords(TWords& words) {
@@ -551,13 +334,13 @@ void TReader::AddCharacterWords(TWords& words) {
 }
 
 void TReader::AddParagraphWords(TWords& words) {
-  words["par"] = DOES(r.EndParagraph(true));
-  words["sect"] = words["page"] = words["column"] = DOES(r.EndParagraph(false));
-  words["trowd"] = DOES(r.edges_.clear(), r.in_row_ = true);
-  words["cellx"] = DOES(if (r.edges_.size() <= MaxTabs) r.edges_.push_back(Distance(t)));
+  words["par"] = DOES(r.Text().EndParagraph(true));
+  words["sect"] = words["page"] = words["column"] = DOES(r.Text().EndParagraph(false));
+  words["trowd"] = DOES(r.Text().BeginRow());
+  words["cellx"] = DOES(r.Text().AddCellEdge(Distance(t)));
   words["intbl"] = DOES(r.Paragraph().InTable = true);
-  words["row"] = DOES(r.EndRow());
-  words["cell"] = words["nestcell"] = DOES(r.EndCell());
+  words["row"] = DOES(r.Text().EndRow());
+  words["cell"] = words["nestcell"] = DOES(r.Text().EndCell());
   words["pard"] = DOES(r.Paragraph() = {});
   words["ql"] = DOES(r.Paragraph().Format.Alignment = paLeft);
   words["qr"] = DOES(r.Paragraph().Format.Alignment = paRight);

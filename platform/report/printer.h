@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/core/exceptions.h"
 #include "platform/core/names.h"
 #include "platform/graphics/canvas.h"
 #include "platform/report/print_system.h"
@@ -86,6 +87,23 @@ class TPrinter {
 
 // The one whose choice and page setup last as long as the program runs.
 TPrinter& Printer();
+
+// Another resolution for the length of a block. Formatted text needs that of the screen, TMetrics::PixelsPerInch, in
+// which it is laid out.
+class TPrintResolution {
+ public:
+  TPrintResolution(TPrinter& printer, int pixels_per_inch) : printer_(printer), before_(printer.Resolution()) {
+    printer.SetResolution(pixels_per_inch);
+  }
+  ~TPrintResolution() {
+    Quietly([this] { printer_.SetResolution(before_); });
+  }
+  TPrintResolution(const TPrintResolution&) = delete;
+
+ private:
+  TPrinter& printer_;
+  const int before_;
+};
 
 // A document for the length of a block: given up unless it is finished.
 class TPrintJob {

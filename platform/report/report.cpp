@@ -42,6 +42,7 @@ bool TReport::Print(const std::string& title) {
 }
 
 void TReport::PrintPages(TPrintRun& run) {
+  const TPrintResolution fine(run.Printer(), TReportPage::PageResolution);
   TReportPage page(*this, run);
   const auto print_row = [&] {
     page.PrintBands(btDetail);
@@ -73,7 +74,7 @@ TRect TReportPage::RectOf(const TReportItem& item) const {
 }
 
 void TReportPage::NewPage() {
-  run_.Printer().SetResolution(PageResolution);
+  const TPrintResolution fine(run_.Printer(), PageResolution);  // formatted text that runs over pages has another one
   run_.NewPage();
   top_ = band_bottom_ = report_.EndMargin();
   PrintBands(btPageHeader);

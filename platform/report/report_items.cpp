@@ -39,12 +39,11 @@ std::string TReportDBText::PrintedText(TReport& report) {
   return report.DataSet() ? report.DataSet()->FieldByName(data_field_).DisplayText() : "";
 }
 
-// Formatted text is laid out in the screen's pixels, so the canvas has those while it is drawn.
 void TReportRichText::Print(TReportPage& page) {
   TPrinter& printer = page.Run().Printer();
   TCharFormat plain = CharFormatOf(Font());
   plain.Size = Points() * 20;
-  printer.SetResolution(TMetrics::PixelsPerInch);
+  const TPrintResolution of_screen(printer, TMetrics::PixelsPerInch);
   TRect area = page.RectOf(*this);
   area.Bottom = printer.Pixels(page.Bottom());
   const int body_top = printer.Pixels(page.BodyTop());
@@ -65,8 +64,6 @@ void TReportRichText::Print(TReportPage& page) {
     page.Run().Progress(1.0 * line / lines);
     if (line == lines) break;
     page.NewPage();
-    printer.SetResolution(TMetrics::PixelsPerInch);
     area.Top = printer.Pixels(page.Top());
   }
-  printer.SetResolution(TReportPage::PageResolution);
 }

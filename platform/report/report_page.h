@@ -7,7 +7,8 @@
 // write items. Places are millimetres from the sheet's top left corner.
 class TReportPage {
  public:
-  static constexpr int PageResolution = 288;  // of the canvas: any number of points is a whole number of pixels
+  // Of the canvas, but where an item chooses another one for itself. Any number of points is a whole number of pixels.
+  static constexpr int PageResolution = 288;
 
   TReportPage(TReport& report, TPrintRun& run) : report_(report), run_(run) {}
 
