@@ -115,6 +115,15 @@ TEST_F(Menu, WhatClosesIt) {
 }
 
 // A press in another program tells us nothing: there a menu must not wait for it.
+TEST_F(Menu, ClosesWhenAnotherWindowComesInFront) {
+  const TOwned<TForm> other(New<TForm>(nullptr));
+  other->Show();
+  main->Show();
+  menu->Popup(300, 200);
+  other->Show();
+  EXPECT_FALSE(menu->Shown());
+}
+
 TEST_F(Menu, GoesWithTheMouseWhileAnotherProgramIsInFront) {
   for (const bool in_front : {true, false}) {
     ActiveInput(in_front);

@@ -281,7 +281,6 @@ void THookList::Remove(TCoolWindow* window) {
 void THookList::Opened(TCoolWindowPopup* popup) {
   std::erase(open_, popup);
   open_.push_back(popup);
-  form_ = Screen().ActiveForm();
 }
 
 void THookList::Closed(TCoolWindowPopup* popup) { std::erase(open_, popup); }
@@ -345,7 +344,6 @@ bool THookList::Observe(const TInput& input) {
     key_last_ = input.Kind == ikKeyDown || input.Kind == ikKeyUp;
     if (!key_last_) mouse_ = input.Screen;
   }
-  if (!open_.empty() && form_.Get() != Screen().ActiveForm()) CloseAll();
   if (GoesOnToTitle(input)) return true;
   for (auto& window : InOrder())
     if (window && window->HandleInput(input)) return true;

@@ -130,7 +130,6 @@ class THookList : private TInputObserver {
 
   std::vector<TCoolWindow*> windows_;
   std::vector<TCoolWindowPopup*> open_;
-  TRef<TCustomForm> form_;  // in front when the last menu opened
   TRef<TWinControl> under_mouse_;
   TPoint mouse_;
   bool key_last_ = false, away_ = false;  // the user works in another program

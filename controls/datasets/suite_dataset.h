@@ -93,6 +93,7 @@ class TwwDataSet : public Base {
   // Sets a descendant's own test, which comes before OnFilter. The cursor has one filter for both, since a database
   // server does not say for which of several it asks.
   void SetCondition(std::function<bool()> condition) { condition_ = std::move(condition); }
+  bool HasCondition() const { return condition_ != nullptr; }
   void InstallRecordFilterCallback() {
     std::function<bool()> test;
     if (on_filter_ || condition_) test = [this] { return (!condition_ || condition_()) && AcceptsRecord(); };

@@ -101,6 +101,8 @@ std::string TwwTable::CombinedwwFilterText() const {
   return text;
 }
 
+static void TellFilterFails() { MessageDlg("Fail to set filter", mtWarning, {mrOk}); }
+
 bool TwwTable::InstallwwFilter() {
   const std::string text = CombinedwwFilterText();
   std::function<bool()> test;
@@ -118,6 +120,12 @@ void TwwTable::PrepareCursor() {
   inherited::PrepareCursor();
 }
 
+// Conditions that were set while the table was closed have been read only now.
+void TwwTable::DoAfterOpen() {
+  if (!HasCondition() && !CombinedwwFilterText().empty()) TellFilterFails();
+  if (Active()) inherited::DoAfterOpen();
+}
+
 bool TwwTable::InstallFilters() {
   if (!Active()) return true;
   bool installed = false;
@@ -129,5 +137,5 @@ bool TwwTable::InstallFilters() {
 }
 
 void TwwTable::FilterChanged(TObject*) {
-  if (!InstallFilters()) MessageDlg("Fail to set filter", mtWarning, {mrOk});
+  if (!InstallFilters()) TellFilterFails();
 }

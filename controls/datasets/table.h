@@ -29,7 +29,8 @@ class TwwTable : public TwwDataSet<TEngineTable, TwwTable>, public TwwTableServi
   void SetTableName(const std::string& name) override;
 
   // Conditions (filter_expression.h), one a line, which must all hold. A change acts at once. When the new conditions
-  // cannot be used, the user is told and those before stay in force.
+  // cannot be used, the user is told and those before stay in force. A closed table reads them when it opens, and shows
+  // all records then.
   TStrings& wwFilter() { return filter_lines_; }
   void SetwwFilter(const TStrings& lines) { filter_lines_.Assign(lines); }
   std::string CombinedwwFilterText() const;
@@ -97,6 +98,7 @@ class TwwTable : public TwwDataSet<TEngineTable, TwwTable>, public TwwTableServi
   TDataCursor* CreateHandle() override;
   void DestroyHandle() override;
   void PrepareCursor() override;
+  void DoAfterOpen() override;
   TDataCursor* GetLookupCursor(std::string_view key_fields, bool case_insensitive) override;
   bool GetCanModify() override;
 

@@ -95,6 +95,11 @@ TEST_F(Datasets, ABadConditionLeavesTheOldOne) {
   }
   EXPECT_THAT(MessageOf([&] { horses.wwFilter().SetText("Fee - 5 > 10"); }, 2),
               HasSubstr("Fee - 5\rField not found in Table. "));
+
+  horses.Close();
+  horses.wwFilter().SetText("Number >");
+  EXPECT_THAT(MessageOf([&] { horses.Open(); }), HasSubstr("Fail to set filter"));
+  EXPECT_EQ(horses.RecordCount(), 5);
 }
 
 TEST_F(Datasets, TheBytesOfACondition) {

@@ -52,10 +52,6 @@ bool TwwDBLookupComboDlg::RunDialog(const std::string& typed) {
   settings.CharCase = CharCase();
   settings.UseTFields = UseTFields();
   settings.SearchText = typed;
-  settings.OnUserButton1Click = OnUserButton1Click;
-  settings.OnUserButton2Click = OnUserButton2Click;
-  settings.OnInitDialog = OnInitDialog;
-  settings.OnCloseDialog = OnCloseDialog;
-  settings.OnSortChange = OnSortChange;
+  static_cast<TwwLookupDlgEvents&>(settings) = *this;
   return List().IsDataSetActive() && ExecuteLookupDlg(*this, columns, *LookupTable(), settings);
 }

@@ -7,7 +7,7 @@
 // which searches for what was typed. OK takes the record as closing the list would.
 //
 // OnCloseUp says whether the dialog ended with OK; for a calculated or lookup field, whether its keys changed.
-class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo {
+class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo, public TwwLookupDlgEvents {
   CLASS_OF(TwwDBLookupComboDlg, TwwDBCustomLookupCombo)
  public:
   explicit TwwDBLookupComboDlg(TComponent* owner);
@@ -40,10 +40,6 @@ class TwwDBLookupComboDlg : public TwwDBCustomLookupCombo {
   void SetPictureMaskFromDataset(bool value) { mask_from_dataset_ = value; }
   bool PictureMaskFromField() const { return dialog_.PictureMaskFromField; }
   void SetPictureMaskFromField(bool value) { dialog_.PictureMaskFromField = value; }
-
-  TwwUserButtonEvent OnUserButton1Click, OnUserButton2Click;
-  TwwOnInitDialogEvent OnInitDialog, OnCloseDialog;
-  TNotifyEvent OnSortChange;
 
   void DropDown() override;
   bool Stores(std::string_view property) const override { return property == "Caption" || inherited::Stores(property); }

@@ -66,6 +66,42 @@ TEST_F(DialogCombo, TypingGoesOnInTheDialog) {
   EXPECT_THAT(closed, ElementsAre(true, false));
 }
 
+TEST_F(DialogCombo, ArrowsGoThroughTheListWhileOneTypes) {
+  Answer([&](TwwLookupDlg& dialog) {
+    TypeText("l");
+    TypeKey(VK_DOWN);  // before the search was due
+    EXPECT_EQ(horses.FieldByName("Name").AsString(), "Star");
+    TypeKey(VK_NEXT);
+    EXPECT_EQ(horses.FieldByName("Name").AsString(), "Stz\xFC");
+    EXPECT_EQ(dialog.SearchEdit->Text(), "cl");
+    TypeKey(VK_ESCAPE);
+  });
+  TypeText("c");
+}
+
+TEST_F(DialogCombo, WhatDoesNotShowLeavesItsRoomToTheList) {
+  for (const TwwDBLookupDlgOptions options :
+       {TwwDBLookupDlgOptions{}, {opShowOKCancel}, {opShowSearchBy, opShowStatusBar}, {opShowOKCancel, opShowSearchBy}})
+    for (const int most : {0, 400}) {
+      combo.SetOptions(options);
+      combo.SetMaxWidth(most);
+      combo.SetMaxHeight(most);
+      Answer([&](TwwLookupDlg& dialog) {
+        const TRect grid = dialog.Grid->BoundsRect(), search = dialog.SearchEdit->BoundsRect();
+        const bool buttons = options.Has(opShowOKCancel), orders = options.Has(opShowSearchBy);
+        const int right = dialog.ClientWidth() - 16, bottom = dialog.ClientHeight() - 16;
+        EXPECT_EQ(dialog.OKBtn->BoundsRect().Right, right);
+        EXPECT_EQ(dialog.UserButton2->BoundsRect().Bottom, bottom);
+        EXPECT_EQ(grid.Right, buttons ? dialog.OKBtn->Left() - 12 : right);
+        EXPECT_EQ(grid.Bottom, options.Has(opShowStatusBar) ? dialog.StatusLabel->Top() - 4 : bottom);
+        EXPECT_EQ(search.Right, orders ? dialog.SearchByCombo->Left() - 8 : grid.Right);
+        EXPECT_EQ(dialog.SearchByCombo->BoundsRect().Right, grid.Right);
+        TypeKey(VK_ESCAPE);
+      });
+      combo.DropDown();
+    }
+}
+
 TEST_F(DialogCombo, TheTextThatOpenedItIsSearchedForOnce) {
   Answer([&](TwwLookupDlg& dialog) {
     const TRect above = dialog.Grid->CellRect(1, dialog.Grid->Row() - 1);

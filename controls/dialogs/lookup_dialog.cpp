@@ -12,7 +12,8 @@
 PUBLISHED(TwwLookupDlg) {
   COMPONENTS(DataSource, SearchEdit, SearchByCombo, Grid, SearchCharLabel, SearchByLabel, StatusLabel, OKBtn, CancelBtn,
              UserButton1, UserButton2);
-  HANDLERS(FormShow, FormKeyDown, DataChange, GridDblClick, GridCalcTitleAttributes, OKBtnClick, UserButtonClick);
+  HANDLERS(FormShow, FormKeyDown, SearchEditKeyDown, DataChange, GridDblClick, GridCalcTitleAttributes, OKBtnClick,
+           UserButtonClick);
 }
 
 namespace {
@@ -124,7 +125,16 @@ void TwwLookupDlg::Arrange() {
   }
   StatusLabel->SetVisible(settings_.Options.Has(opShowStatusBar));
 
-  const int beside = buttons ? ClientWidth() - Grid->Width() : 2 * Margin;
+  // The dialog still has the size of its description. The anchors keep these distances when it gets its own below.
+  const int right = buttons ? Grid->BoundsRect().Right : ClientWidth() - Margin;
+  SearchByCombo->SetLeft(right - SearchByCombo->Width());
+  SearchByLabel->SetLeft(SearchByCombo->Left());
+  SearchEdit->SetWidth((SearchByCombo->Visible() ? SearchByCombo->Left() - Gap : right) - Margin);
+  SearchCharLabel->SetWidth(SearchEdit->Width());
+  const int bottom = StatusLabel->Visible() ? StatusLabel->Top() - 4 : ClientHeight() - Margin;
+  Grid->SetBounds(Margin, Grid->Top(), right - Margin, bottom - Grid->Top());
+  StatusLabel->SetWidth(Grid->Width());
+
   int columns = 2 * TMetrics::ScrollBar;  // with the indicator
   for (int i = 0; i < Grid->Selected().Count(); ++i)
     columns += GetSelectedWidth(Grid->Selected(), i, 10) * TextWidth(Grid->Font(), "0") + 5;
@@ -132,22 +142,9 @@ void TwwLookupDlg::Arrange() {
   const auto limited = [](int wanted, int most, int least) {
     return std::max(most > 0 ? std::min(wanted, most) : wanted, least);
   };
-  const int width = limited(std::min(std::max(columns + beside, ClientWidth()), screen.Width() - 2 * Margin),
-                            settings_.MaxWidth, LeastWidth);
-  const int height = limited(screen.Height() * 2 / 3, settings_.MaxHeight, LeastHeight);
-
-  for (TButton* button : {OKBtn, CancelBtn, UserButton1, UserButton2})
-    button->SetLeft(width - Margin - button->Width());
-  for (TControl* low : std::initializer_list<TControl*>{UserButton1, UserButton2, StatusLabel})
-    low->SetTop(low->Top() + height - ClientHeight());
-  const int inner = width - beside, bottom = StatusLabel->Visible() ? StatusLabel->Top() - 4 : height - Margin;
-  SetBounds(Left(), Top(), width, height);
-  Grid->SetBounds(Margin, Grid->Top(), inner, bottom - Grid->Top());
-  StatusLabel->SetWidth(inner);
-  SearchByCombo->SetLeft(Margin + inner - SearchByCombo->Width());
-  SearchByLabel->SetLeft(SearchByCombo->Left());
-  SearchEdit->SetWidth(SearchByCombo->Visible() ? SearchByCombo->Left() - Gap - Margin : inner);
-  SearchCharLabel->SetWidth(SearchEdit->Width());
+  const int wanted = std::max(columns + ClientWidth() - Grid->Width(), ClientWidth());
+  SetBounds(Left(), Top(), limited(std::min(wanted, screen.Width() - 2 * Margin), settings_.MaxWidth, LeastWidth),
+            limited(screen.Height() * 2 / 3, settings_.MaxHeight, LeastHeight));
   if (SearchEdit->Width() < SearchByCombo->Width())
     SearchCharLabel->SetCaption(GlobalIntl().SearchDialog().SearchCharShortLabel);
 }
@@ -163,20 +160,24 @@ void TwwLookupDlg::FormShow(TObject*) {
   SearchEdit->FlushSearch();  // a search that came later would take the user away from what she chooses next
 }
 
+// Enter and Escape end the dialog also when it shows no buttons for them.
 void TwwLookupDlg::FormKeyDown(TObject*, int& key, TShiftState shift) {
   if (!shift.Empty() || SearchByCombo->IsDroppedDown() || Grid->EditorMode() || !Table()) return;
+  if (key == VK_RETURN && !dynamic_cast<TButton*>(ActiveControl()))
+    OKBtnClick(this);
+  else if (key == VK_ESCAPE)
+    SetModalResult(mrCancel);
+  else
+    return;
+  key = 0;
+}
+
+// While one types, these keys go through the list.
+void TwwLookupDlg::SearchEditKeyDown(TObject*, int& key, TShiftState shift) {
   const int page = std::max(Grid->RowsThatFit() - 1, 1);
   const int rows = key == VK_UP ? -1 : key == VK_DOWN ? 1 : key == VK_PRIOR ? -page : key == VK_NEXT ? page : 0;
-  if (rows != 0 && ActiveControl() == SearchEdit) {
-    SearchEdit->FlushSearch();
-    if (Table()) Table()->MoveBy(rows);
-  } else if (key == VK_RETURN && !dynamic_cast<TButton*>(ActiveControl())) {
-    OKBtnClick(this);
-  } else if (key == VK_ESCAPE) {
-    SetModalResult(mrCancel);
-  } else {
-    return;
-  }
+  if (rows == 0 || !shift.Empty() || !Table()) return;
+  Table()->MoveBy(rows);
   key = 0;
 }
 

@@ -23,7 +23,13 @@ using TwwDBLookupDlgOptions = TSet<TwwDBLookupDlgOption>;
 using TwwUserButtonEvent = TEvent<TObject*, TDataSet*>;  // the dialog and its table
 using TwwOnInitDialogEvent = TEvent<TwwLookupDlg*>;
 
-struct TwwLookupDlgSettings {
+struct TwwLookupDlgEvents {  // a control that opens the dialog has them as its own
+  TwwUserButtonEvent OnUserButton1Click, OnUserButton2Click;
+  TwwOnInitDialogEvent OnInitDialog, OnCloseDialog;
+  TNotifyEvent OnSortChange;
+};
+
+struct TwwLookupDlgSettings : TwwLookupDlgEvents {
   TwwDBLookupDlgOptions Options{opShowOKCancel, opShowSearchBy};
   TwwDBGridOptions GridOptions{dgTitles, dgIndicator, dgColumnResize,        dgColLines,      dgRowLines,
                                dgTabs,   dgRowSelect, dgAlwaysShowSelection, dgConfirmDelete, dgPerfectRowFit};
@@ -33,17 +39,14 @@ struct TwwLookupDlgSettings {
   int MaxWidth = 0, MaxHeight = 209;  // 0: as the screen allows
   TCharCase CharCase = ecNormal;
   std::string UserButton1Caption, UserButton2Caption;  // a button without a caption does not show
-  TwwUserButtonEvent OnUserButton1Click, OnUserButton2Click;
-  TwwOnInitDialogEvent OnInitDialog, OnCloseDialog;
-  TNotifyEvent OnSortChange;
-  std::string SearchText;  // the dialog searches for it as soon as it shows
+  std::string SearchText;                              // the dialog searches for it as soon as it shows
   bool UseTFields = true, PictureMaskFromField = false;
 };
 
 // Lets the user choose a record of an open table. True: the table stands at that record. The columns are those of
-// `selected` (grid_column.h); when it is empty, the table's visible fields. Control types and picture masks are those
-// that `control` publishes. What is typed is searched for in the field by which the table is ordered, when that field
-// is a column, else in the first column.
+// `selected` (field_settings.h); when it is empty, the table's visible fields. Control types and picture masks are
+// those that `control` publishes. What is typed is searched for in the field by which the table is ordered, when that
+// field is a column, else in the first column.
 bool ExecuteLookupDlg(TComponent& control, const TStrings& selected, TDataSet& table,
                       const TwwLookupDlgSettings& settings);
 
@@ -70,6 +73,7 @@ class TwwLookupDlg : public TForm {
 
   void FormShow(TObject*);
   void FormKeyDown(TObject*, int& key, TShiftState shift);
+  void SearchEditKeyDown(TObject*, int& key, TShiftState shift);
   void DataChange(TObject*, TField*);
   void SortChange(TObject*);
   void GridDblClick(TObject*);

@@ -47,7 +47,7 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   void SetLookupTable(TDataSet* table);
   const std::string& LookupField() const { return list_.LookupField(); }  // a lookup field brings its own
   void SetLookupField(const std::string& names);
-  TStrings& Selected() { return list_.Selected(); }  // lines as in grid_column.h
+  TStrings& Selected() { return list_.Selected(); }  // lines as in field_settings.h
   bool UseTFields() const { return list_.UseTFields(); }
   void SetUseTFields(bool value) { list_.SetUseTFields(value); }
   TStrings& ControlType() { return list_.ControlType(); }

@@ -1,6 +1,7 @@
 #include "controls/edit/lookup_list.h"
 
 #include "controls/edit/lookup_combo.h"
+#include "controls/services/field_settings.h"
 #include "controls/services/locate.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/core/published.h"

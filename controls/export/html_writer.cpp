@@ -9,6 +9,7 @@
 #include "controls/services/string_routines.h"
 #include "imaging/pixel_effects.h"
 #include "platform/core/format.h"
+#include "platform/core/links.h"
 #include "platform/core/text.h"
 
 namespace {
@@ -76,16 +77,6 @@ std::string StyleAttribute(const TFont& font) {
 std::string OwnStyleAttribute(const TFont& font, const TFont& row) {
   const bool same = font.Name() == row.Name() && font.Size() == row.Size() && font.Color() == row.Color();
   return same ? "" : ' ' + StyleAttribute(font);
-}
-
-// --- Links -------------------------------------------------------------------------------------------------
-
-// Pages and letters only, as in the grid itself: a record must not bring a script ("javascript:") into the page.
-bool IsHarmlessLink(const std::string& url) {
-  const std::size_t end = url.find_first_of(":/?#.");  // "www.example.org:8080" begins with a host
-  if (end == std::string::npos || url[end] != ':') return true;
-  const std::string scheme = LowerCase(Trim(std::string_view(url).substr(0, end)));
-  return scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto";
 }
 
 // --- Controls ----------------------------------------------------------------------------------------------

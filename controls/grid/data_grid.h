@@ -96,7 +96,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool GetNextRecordValue(const std::string& field, std::string& value) { return Neighbour(field, 1, value); }
 
   // --- Columns ---------------------------------------------------------------------------------------------
-  TStrings& Selected() { return selected_; }  // grid_column.h tells what a line says
+  TStrings& Selected() { return selected_; }  // field_settings.h tells what a line says
   bool UseTFields() const { return use_fields_; }
   void SetUseTFields(bool value);
 

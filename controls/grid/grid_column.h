@@ -2,34 +2,9 @@
 
 #include <string>
 
-#include "platform/core/strings.h"
 #include "platform/ui/win_control.h"
 
 class TwwCustomDBGrid;
-
-// --- Selected lines ----------------------------------------------------------------------------------------
-// Which fields a grid or a lookup list shows, in which order and how: one line a column, with tabs between
-//
-//   field   width in characters   title   T (read-only) or F   group
-//
-// The last two may be missing, and the title, which is the field's DisplayLabel then. "~" in a title begins a new line.
-// Neighbours with the same group have a title in common above their own.
-
-enum TSelectedPart { spFieldName, spWidth, spTitle, spReadOnly, spGroup };
-
-std::string GetSelectedPart(const TStrings& selected, int line, TSelectedPart part);  // empty for a missing one
-int GetSelectedWidth(const TStrings& selected, int line, int otherwise);  // when it is no number: `otherwise`
-
-// The line of a field: false, and `value` stays, when there is none.
-bool GetSelectedField(const TStrings& selected, std::string_view field_name, TSelectedPart part, std::string& value);
-
-// Replaces one part and writes all the others, too: a title that was missing is an empty one then. `line` -1: that of
-// the field, if there is one.
-void UpdateSelectedField(TStrings& selected, std::string_view field_name, const std::string& value, int line,
-                         TSelectedPart part);
-void SetSelectedWidth(TStrings& selected, int line, int width);  // what is missing stays so
-
-// --- Columns -----------------------------------------------------------------------------------------------
 
 // One column of a grid, as its line in Selected or its field says. Lives until the grid shows no such column any more.
 class TwwColumn {

@@ -1,5 +1,6 @@
 // The finer points of keys, painting and settings.
 #include "controls/grid/grid_testing.h"
+#include "controls/services/field_settings.h"
 #include "controls/services/intl.h"
 
 namespace {

@@ -1,5 +1,6 @@
 // Columns that together fill the grid, with dgProportionalColResize.
 #include "controls/grid/data_grid.h"
+#include "controls/services/field_settings.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 

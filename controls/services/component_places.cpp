@@ -11,12 +11,6 @@ bool IsInDataInspector(const TControl& control) {
   return control.Parent() && control.Parent()->InheritsFrom("TwwDataInspector");
 }
 
-TCustomForm* GetOwnerForm(TComponent* component) {
-  for (; component; component = component->Owner())
-    if (auto* form = dynamic_cast<TCustomForm*>(component)) return form;
-  return nullptr;
-}
-
 TComponent* GetOwnerFormOrFrame(TComponent* component) {
   while (component && !dynamic_cast<TCustomForm*>(component) && !component->InheritsFrom("TCustomFrame"))
     component = component->Owner();

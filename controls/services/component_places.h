@@ -9,8 +9,7 @@ class TwwController;
 bool IsInGrid(const TControl& control);  // the control's parent is a grid
 bool IsInDataInspector(const TControl& control);
 
-// The nearest form among the component and its owners, or null. The second function also stops at a frame.
-TCustomForm* GetOwnerForm(TComponent* component);
+// The nearest form or frame among the component and its owners, or null.
 TComponent* GetOwnerFormOrFrame(TComponent* component);
 
 // Scales a length that was drawn for 96 pixels an inch.

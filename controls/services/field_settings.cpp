@@ -1,6 +1,7 @@
 #include "controls/services/field_settings.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "controls/services/component_places.h"
 #include "controls/services/properties_by_name.h"
@@ -92,7 +93,64 @@ TWinControl* FindFieldEditControl(TComponent& dialog, const TComponent* owner, c
   return nullptr;
 }
 
+bool IsRichTextField(const TField* field, bool check_contents) {
+  const auto* blob = dynamic_cast<const TBlobField*>(field);
+  TDataSet* dataset = blob ? blob->DataSet() : nullptr;
+  if (!dataset) return false;
+  const TStrings* types = GetControlTypeProperty(dataset);
+  for (int i = 0; types && i < types->Count(); ++i)
+    if (SameText(Part(types->Get(i), ';', 0), field->FieldName()) && SameText(Part(types->Get(i), ';', 1), "RichEdit"))
+      return true;
+  if (!check_contents || field->IsNull()) return false;
+  char start[5] = {};
+  const std::unique_ptr<TStream> contents = dataset->CreateBlobStream(const_cast<TBlobField&>(*blob), bmRead);
+  return contents && contents->Read(start, 5) == 5 && std::string_view(start, 5) == "{\\rtf";
+}
+
+// --- Selected ----------------------------------------------------------------------------------------------
+
+std::string GetSelectedPart(const TStrings& selected, int line, TSelectedPart part) {
+  const auto parts = Split(selected[line], '\t');
+  return part < static_cast<int>(parts.size()) ? std::string(parts[part]) : std::string();
+}
+
+int GetSelectedWidth(const TStrings& selected, int line, int otherwise) {
+  const std::string text = GetSelectedPart(selected, line, spWidth);
+  int width = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), width);
+  return error == std::errc() && end == text.data() + text.size() && width >= 0 ? width : otherwise;
+}
+
 int FindSelectedField(const TStrings* selected, std::string_view field_name) { return FindLine(selected, field_name); }
+
+bool GetSelectedField(const TStrings& selected, std::string_view field_name, TSelectedPart part, std::string& value) {
+  const int line = FindSelectedField(&selected, field_name);
+  if (line < 0) return false;
+  value = GetSelectedPart(selected, line, part);
+  if (part == spReadOnly && value.empty()) value = "F";
+  return true;
+}
+
+void UpdateSelectedField(TStrings& selected, std::string_view field_name, const std::string& value, int line,
+                         TSelectedPart part) {
+  if (line < 0) line = FindSelectedField(&selected, field_name);
+  if (line < 0 || part == spFieldName) return;
+  std::string parts[spGroup + 1];
+  for (int i = 0; i <= spGroup; ++i) parts[i] = GetSelectedPart(selected, line, static_cast<TSelectedPart>(i));
+  parts[part] = value;
+  if (parts[spReadOnly].empty()) parts[spReadOnly] = "F";
+  std::string text = parts[spFieldName];
+  for (int i = spWidth; i <= (parts[spGroup].empty() ? spReadOnly : spGroup); ++i) text += '\t' + parts[i];
+  selected.Put(line, text);
+}
+
+void SetSelectedWidth(TStrings& selected, int line, int width) {
+  std::string text;
+  const auto parts = Split(selected[line], '\t');
+  for (std::size_t part = 0; part < std::max<std::size_t>(parts.size(), spWidth + 1); ++part)
+    text += (part ? "\t" : "") + (part == spWidth ? std::to_string(width) : std::string(parts[part]));
+  selected.Put(line, text);
+}
 
 void FieldsToSelected(const TDataSet& dataset, TStrings& selected) {
   const TStringsUpdate update(selected);
@@ -110,10 +168,11 @@ void ApplySelectedToFields(TDataSet& dataset, const TStrings& selected) {
   };
   std::vector<TColumn> columns;
   for (int i = 0; i < selected.Count(); ++i) {
-    const std::string& line = selected[i];
-    if (TField* field = dataset.FindField(Part(line, '\t', 0)))
-      columns.push_back({field, i, StrToInt(Part(line, '\t', 1)),
-                         Split(line, '\t').size() > 2 ? std::optional(Part(line, '\t', 2)) : std::nullopt});
+    if (TField* field = dataset.FindField(GetSelectedPart(selected, i, spFieldName)))
+      columns.push_back({field, i, StrToInt(GetSelectedPart(selected, i, spWidth)),
+                         Split(selected[i], '\t').size() > spTitle
+                             ? std::optional(GetSelectedPart(selected, i, spTitle))
+                             : std::nullopt});
   }
 
   const TControlsDisabled quiet(dataset);
@@ -130,18 +189,4 @@ std::string GetFieldNameByDisplayLabel(const TDataSet& dataset, std::string_view
   for (const TField* field : dataset.Fields())
     if (SameText(ReplaceText(field->DisplayLabel(), "~", " "), ReplaceText(label, "~", " "))) return field->FieldName();
   return "";
-}
-
-bool IsRichTextField(const TField* field, bool check_contents) {
-  const auto* blob = dynamic_cast<const TBlobField*>(field);
-  TDataSet* dataset = blob ? blob->DataSet() : nullptr;
-  if (!dataset) return false;
-  const TStrings* types = GetControlTypeProperty(dataset);
-  for (int i = 0; types && i < types->Count(); ++i)
-    if (SameText(Part(types->Get(i), ';', 0), field->FieldName()) && SameText(Part(types->Get(i), ';', 1), "RichEdit"))
-      return true;
-  if (!check_contents || field->IsNull()) return false;
-  char start[5] = {};
-  const std::unique_ptr<TStream> contents = dataset->CreateBlobStream(const_cast<TBlobField&>(*blob), bmRead);
-  return contents && contents->Read(start, 5) == 5 && std::string_view(start, 5) == "{\\rtf";
 }

@@ -219,6 +219,21 @@ TEST_F(FieldSettings, SelectedLines) {
   EXPECT_FALSE(visits_->ControlsDisabled());
 }
 
+TEST(SelectedLines, PartsAreReadAndReplaced) {
+  TStrings lines;
+  lines.SetText("Horse\t20\r\nPlace\t5\tPlace\tT\tResult");
+  UpdateSelectedField(lines, "", "8", 0, spWidth);
+  UpdateSelectedField(lines, "place", "Rank", -1, spTitle);
+  UpdateSelectedField(lines, "Gone", "x", -1, spTitle);
+  EXPECT_EQ(lines[0], "Horse\t8\t\tF");
+  EXPECT_EQ(lines[1], "Place\t5\tRank\tT\tResult");
+  std::string value = "as before";
+  EXPECT_FALSE(GetSelectedField(lines, "Gone", spTitle, value));
+  EXPECT_EQ(value, "as before");
+  EXPECT_TRUE(GetSelectedField(lines, "PLACE", spGroup, value));
+  EXPECT_EQ(value, "Result");
+}
+
 TEST_F(FieldSettings, RecordsThatBreakTheirMaskAreNotPosted) {
   SetFieldPictureMask(visits_.get(), "Phone", {"###-####"});
   ValidateDataSetPictureMasks(*visits_);

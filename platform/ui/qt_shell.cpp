@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "platform/core/files.h"
+#include "platform/core/links.h"
 #include "platform/core/text.h"
 #include "platform/ui/shell.h"
 
@@ -63,17 +64,11 @@ bool Open(const QUrl& url) { return url.isValid() && QDesktopServices::openUrl(u
 void SetShellSink(TShellSink* own) { sink = own; }
 
 bool OpenLink(const std::string& text) {
-  std::string link = text;
-  link.erase(0, std::min(link.find_first_not_of(" \t\r\n"), link.size()));
-  link.erase(link.find_last_not_of(" \t\r\n") + 1);
-  const std::string scheme = LowerCase(link.substr(0, link.find(':')));
-  const bool known = scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto";
-  const bool has_scheme = link.find(':') != std::string::npos &&
-                          std::all_of(scheme.begin(), scheme.end(), [](char c) { return c >= 'a' && c <= 'z'; });
+  std::string link(Trim(text));
   if (link.empty() || link[0] == '/' || link[0] == '.' || link.find_first_of(" \\\"<>") != std::string::npos)
     return false;
-  if (has_scheme && !known) return false;
-  if (!has_scheme) {
+  if (!IsHarmlessLink(link)) return false;
+  if (LinkScheme(link).empty()) {
     if (link.find('.') == std::string::npos) return false;
     link = (link.find('@') != std::string::npos && link.find('/') == std::string::npos ? "mailto:" : "https://") + link;
   }

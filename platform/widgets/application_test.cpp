@@ -237,10 +237,12 @@ TEST(Shell, OpensOnlyWhatIsALink) {
     const char* Opened;  // null: refused
   } cases[] = {{"http://horses.example/a?b=c", "http://horses.example/a?b=c"},
                {" www.horses.example ", "https://www.horses.example"},
+               {"www.horses.example:8080", "https://www.horses.example:8080"},
                {"rider@horses.example", "mailto:rider@horses.example"},
                {"MAILTO:rider@horses.example", "MAILTO:rider@horses.example"},
                {"file:///etc/passwd", nullptr},
                {"javascript:alert(1)", nullptr},
+               {"ms-help:a.b", nullptr},
                {"/usr/bin/true", nullptr},
                {"\\\\server\\share.x", nullptr},
                {"", nullptr}};

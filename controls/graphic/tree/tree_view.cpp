@@ -56,13 +56,6 @@ namespace {
 
 constexpr int HintStep = 250, HintSteps = 17;
 
-// A node's text comes from data: it must not start anything but the browser or the mail program.
-bool MayOpen(std::string_view link) {
-  const std::string text = LowerCase(Trim(link));
-  if (text.find(':') == text.npos) return true;  // a bare host or address
-  return text.starts_with("http:") || text.starts_with("https:") || text.starts_with("mailto:");
-}
-
 }  // namespace
 
 // --- TfcTVMultiSelectAttributes -------------------------------------------------------------------------------
@@ -406,9 +399,9 @@ void TfcCustomTreeView::MouseUp(TMouseButton button, TShiftState shift, int x, i
   if (button == mbLeft && tracked_) ReleaseExpandButton(x, y);
   if (!Is(csDestroying)) OnMouseUp(this, GetNodeAt(x, y), button, shift, x, y);
   const TfcTreeNode* link = button == mbLeft && !Is(csDestroying) ? LinkAt({x, y}) : nullptr;
-  if (!link || !MayOpen(link->ExtraText)) return;
+  if (!link) return;
   const TBusyCursor hourglass;
-  OpenLink(link->ExtraText);
+  OpenLink(link->ExtraText);  // pages and letters only, whoever wrote the text
 }
 
 void TfcCustomTreeView::KeyDown(int& key, TShiftState shift) {

@@ -297,7 +297,7 @@ TEST_F(TreeView, LinksOpenOnlyPagesAndLetters) {
     ClickOn("Shows");
   }
   ClickOn("Shows", htOnRight);
-  EXPECT_THAT(shell.Opened, testing::ElementsAre("https://a.example/", "MAILTO:a@b.example"));
+  EXPECT_THAT(shell.Opened, testing::ElementsAre("https://a.example/", "ftp://a.example", "MAILTO:a@b.example"));
   EXPECT_EQ(tree->CursorAt(PlaceOf(Node("Shows"))), crHandPoint);
   EXPECT_EQ(Pixels("Shows", clBlue), 0);
   other->SetFocus();

@@ -343,12 +343,6 @@ TWinControl* GetOwnerFormOrFrame(TComponent* component) {
   return control;
 }
 
-TCustomForm* GetOwnerForm(TComponent* component) {
-  for (; component; component = component->Owner())
-    if (auto* form = dynamic_cast<TCustomForm*>(component)) return form;
-  return nullptr;
-}
-
 std::u16string GetHintPart(std::u16string_view hint) { return std::u16string(hint.substr(0, hint.find(u'|'))); }
 
 }  // namespace themed

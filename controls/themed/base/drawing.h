@@ -123,7 +123,6 @@ inline void FreeAndNilBitmap(std::unique_ptr<TBitmap>& bitmap) { bitmap.reset();
 // The nearest form among the component and its owners, else the last owner. Raises EInvalidOperation when that is no
 // windowed control.
 TWinControl* GetOwnerFormOrFrame(TComponent* component);
-TCustomForm* GetOwnerForm(TComponent* component);  // null without one
 
 std::u16string GetHintPart(std::u16string_view hint);  // before the first "|"
 
