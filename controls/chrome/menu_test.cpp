@@ -114,7 +114,6 @@ TEST_F(Menu, WhatClosesIt) {
   EXPECT_TRUE(menu->Shown()) << "nothing inside closes it";
 }
 
-// A press in another program tells us nothing: there a menu must not wait for it.
 TEST_F(Menu, ClosesWhenAnotherWindowComesInFront) {
   const TOwned<TForm> other(New<TForm>(nullptr));
   other->Show();
@@ -124,6 +123,7 @@ TEST_F(Menu, ClosesWhenAnotherWindowComesInFront) {
   EXPECT_FALSE(menu->Shown());
 }
 
+// A press in another program tells us nothing: there a menu must not wait for it.
 TEST_F(Menu, GoesWithTheMouseWhileAnotherProgramIsInFront) {
   for (const bool in_front : {true, false}) {
     ActiveInput(in_front);
