@@ -441,12 +441,6 @@ void TwwDBCustomEdit::KeyPress(char& key) {
   if (!IsTextEditable()) key = 0;
 }
 
-void TwwDBCustomEdit::CharAction(char character) {
-  const bool full = MaxTyped() > 0 && static_cast<int>(EditText().size()) - SelLength() >= MaxTyped();
-  if (!IsTextCharacter(character) || !full || WindowReadOnly()) return inherited::CharAction(character);
-  RefuseInput(*this, WhyNotLonger(MaxLength()));
-}
-
 // --- TwwDBCustomEdit: numbers -------------------------------------------------------------------------------
 
 bool TwwDBCustomEdit::IsNumber() const {

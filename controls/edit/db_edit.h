@@ -100,7 +100,6 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   bool ChildKey(int key, TShiftState shift) override;
   void KeyDown(int& key, TShiftState shift) override;
   void KeyPress(char& key) override;
-  void CharAction(char character) override;
 
  private:
   void LinkDataChange(TObject*);

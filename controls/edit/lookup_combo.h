@@ -218,7 +218,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool writing_ = false;    // it changes the field: what the field says of that is no news
   bool in_dialog_ = false;  // somebody else chooses in the lookup table: where that moves is no news yet
   bool leaving_ = false;    // Exit follows, which writes the field and tells what does not fit
-  bool opening_ = false, closing_ = false;
+  bool opening_ = false;    // in DropDown: what is typed is the beginning of a name already, as in an open list
+  bool closing_ = false;    // in CloseUp: a handler of the last search may show a dialog, which closes open lists, too
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

@@ -265,7 +265,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   TNotifyEvent OnRowChanged;   // another record is active
   TNotifyEvent OnCellChanged;  // another record or column
   TNotifyEvent OnTopRowChanged;
-  TNotifyEvent OnUpdateFooter;  // the records have changed: set the columns' FooterValue anew
+  // Sets the columns' FooterValue: whenever the dataset has read its records anew, so after each change of them, and
+  // also after a jump. A handler that walks through the records returns to the one it found.
+  TNotifyEvent OnUpdateFooter;
   TNotifyEvent OnBeforePaint;
   TwwColumnEvent OnLeftColChanged;
   TwwDrawDataCellEvent OnDrawDataCell;
@@ -463,7 +465,6 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool GoToRecord(const TBookmark& record, int row);
   void MoveRecords(int distance);
   bool UntouchedInsert();
-  bool HasOtherRecords();
   void UpdateFooter();
   void GoToThumb(int number);
 
@@ -556,9 +557,6 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool top_row_told_ = false;     // OnTopRowChanged was called since the thumb was let go
   bool footer_dirty_ = false;     // the records may add up to something else: OnUpdateFooter is still to come
   bool updating_footer_ = false;  // in OnUpdateFooter
-  int footer_records_ = -1;       // how many records there were then
-  std::vector<TBookmark> footer_rows_;  // and those that showed
-  TBookmark master_record_;             // the record that they belonged to, in a detail dataset
 
   TPoint link_cell_{-1, -1};  // the "URL-Link" cell under the mouse
   bool has_focus_ = false;

@@ -27,7 +27,6 @@ void TwwGridDataLink::LayoutChanged() { grid_.LayoutChanged(); }
 void TwwGridDataLink::EditingChanged() {
   if (grid_.Options().Has(dgMultiSelect)) grid_.Invalidate();  // no record looks selected meanwhile
   if (grid_.IndicatorOffset()) grid_.InvalidateCell(0, grid_.Row());
-  if (Active() && (DataSet()->State() == dsEdit || DataSet()->State() == dsInsert)) grid_.footer_dirty_ = true;
 }
 
 void TwwGridDataLink::RecordChanged(TField* field) {
@@ -114,15 +113,16 @@ void TwwCustomDBGrid::SetDataRow(int data_row) {
   Invalidate();
 }
 
-// The rows move no further than they must: so to the record that is to be the first, to the last one, and back.
 void TwwCustomDBGrid::ShowOnDataRow(int data_row) {
   const int record = std::clamp(data_row + record_offset_, 0, link_.BufferCount() - 1);
   if (!link_.Active() || record == link_.ActiveRecord()) return;
   const TUndisturbed still(this, openings_);
-  const TControlsDisabled quiet(*link_.DataSet());
-  int away = link_.MoveBy(-record);
-  if (still) away += link_.MoveBy(link_.BufferCount() - 1);
-  if (still) link_.MoveBy(-away);
+  TDataSet& dataset = *link_.DataSet();
+  dataset.CheckBrowseMode();
+  if (!still) return;
+  dataset.UpdateCursorPos();
+  link_.SetActiveRecord(record);  // only the row: Resync reads the record at the cursor into the active one
+  dataset.Resync({});
 }
 
 bool TwwCustomDBGrid::ShrinkHeightToRows() {
@@ -189,7 +189,6 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
   if (!still) return;
   UpdateScrollBar();
   shown_record_.clear();
-  master_record_.clear();
   if (!active) {
     last_entered_col_ = -1;
     return Invalidate();
@@ -206,7 +205,7 @@ void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
 
 void TwwCustomDBGrid::DataChanged() {
   if (!HandleAllocated() || IgnoreDataChanges) return;
-  if (!updating_footer_ && (!OnUpdateFooter || HasOtherRecords())) footer_dirty_ = true;
+  footer_dirty_ = true;  // records that are read anew may add up to something else
   UpdateFooterIfChanged();
   if (!link_.Active() || Is(csDestroying)) return;
   const TDataSetState state = link_.DataSet()->State();
@@ -297,40 +296,21 @@ void TwwCustomDBGrid::DoColEnter() {
 void TwwCustomDBGrid::UpdateFooter() {
   if (!link_.Active() || Is(csDestroying)) return;
   const TBusy busy(this);
+  {
+    TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
+    try {
+      DoUpdateFooter();
+    } catch (const std::exception& error) {
+      Application().HandleException(error);  // the records show, also when their total cannot be told
+    }
+  }
   footer_dirty_ = false;
-  footer_records_ = link_.DataSet()->RecordCount();
-  footer_rows_.clear();
-  for (int record = 0; OnUpdateFooter && record < link_.RecordCount(); ++record) {
-    const TActiveRow reading(link_, record);
-    footer_rows_.push_back(link_.DataSet()->Bookmark());
-  }
-  TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
-  try {
-    DoUpdateFooter();
-  } catch (const std::exception& error) {
-    Application().HandleException(error);  // the records show, also when their total cannot be told
-  }
 }
 
 void TwwCustomDBGrid::UpdateFooterIfChanged() {
   if (!footer_dirty_ || !OnUpdateFooter || updating_footer_ || Is(csDestroying) || !HandleAllocated() || enter_pending_)
     return;
   if (link_.Active() && link_.DataSet()->State() == dsBrowse) UpdateFooter();
-}
-
-// Whether the footer may stand for other records than there are now. The dataset tells of those (a refresh, another
-// filter, another master record) as it tells of a jump to its end; but a jump leaves the active record, and takes none
-// away.
-bool TwwCustomDBGrid::HasOtherRecords() {
-  if (!link_.Active() || link_.DataSet()->State() != dsBrowse) return false;
-  TDataSet& dataset = *link_.DataSet();
-  const TDataSource* source = dataset.GetDataSource();
-  TDataSet* master = source ? source->DataSet() : nullptr;
-  if (const TBookmark now = master ? master->Bookmark() : TBookmark(); !now.empty())
-    if (!SameRecord(*master, now, std::exchange(master_record_, now))) return true;
-  if (!shown_record_.empty() && IsCurrent(shown_record_)) return true;
-  const auto gone = [&](const TBookmark& record) { return !record.empty() && !dataset.BookmarkValid(record); };
-  return dataset.RecordCount() != footer_records_ || gone(shown_record_) || std::ranges::any_of(footer_rows_, gone);
 }
 
 void TwwCustomDBGrid::InvalidateFooter() {

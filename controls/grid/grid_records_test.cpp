@@ -155,6 +155,27 @@ TEST_F(GridRecords, WheelGoesFromRecordToRecord) {
   EXPECT_EQ(data->RecNo(), 3);
 }
 
+TEST_F(GridRecords, TheActiveRecordShowsInTheRowAskedFor) {
+  const int last = grid->RowsThatFit() - 1;
+  data->MoveBy(19);
+  int moves = 0;
+  data->AfterScroll = [&](TDataSet*) { ++moves; };
+  for (const int row : {0, last, 2, last + 5}) {
+    grid->ShowOnDataRow(row);
+    EXPECT_EQ(grid->GetDataRow(), std::min(row, last));
+    EXPECT_EQ(Current("Class"), "Class 20");
+    ExpectInStep();
+  }
+  EXPECT_EQ(moves, 0) << "only the rows have moved";
+  data->First();
+  grid->ShowOnDataRow(3);
+  EXPECT_EQ(grid->GetDataRow(), 0) << "there is none before it";
+  data->Last();
+  grid->ShowOnDataRow(0);
+  EXPECT_EQ(grid->GetDataRow(), last);
+  ExpectInStep();
+}
+
 TEST_F(GridRecords, FooterIsSetWhenTheRecordsChange) {
   int calls = 0;
   grid->OnUpdateFooter = [&](TObject*) {
@@ -205,7 +226,8 @@ TEST_F(GridRecords, TheFooterFollowsAnotherFilterThatShowsAsManyRecords) {
   }
   // All rows in view are, and one below them is not.
   data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Class") != other; });
-  for (const char* next : {"Class 38", "Class 39"}) {
+  // In the end one comes in above them, and the one below goes.
+  for (const char* next : {"Class 38", "Class 39", "Class 1", "Class 39"}) {
     other = next;
     data->SetFiltered(true);
     EXPECT_EQ(total, next);

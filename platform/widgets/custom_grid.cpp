@@ -572,14 +572,14 @@ void TCustomGrid::UpdateEditor() {
 
 void TCustomGrid::HideEditor() {
   const TBusy busy(this);
-  const bool mode = std::exchange(editor_mode_, false) && Options.Has(goAlwaysShowEditor);
+  const bool opens_again = editor_mode_ && Options.Has(goAlwaysShowEditor);
+  editor_mode_ = false;  // at once, or FocusGained would give the focus back to the editor
   if (editor_ && editor_->Visible()) {
-    // With the mode still on, the editor would take the focus back.
     if (!leaving_ && editor_->Focused()) SetFocus();
     editor_->SetVisible(false);
     InvalidateCell(Col(), Row());
   }
-  editor_mode_ = mode;
+  editor_mode_ = opens_again;  // with the next UpdateEditor
 }
 
 void TCustomGrid::ShowEditor() {

@@ -188,7 +188,11 @@ class TCustomGrid : public TScrollingWinControl {
   TPoint current_, top_left_;
   int default_width_ = 64, default_height_ = 24, fixed_cols_ = 1, fixed_rows_ = 1;
   unsigned rearrangements_ = 0;
-  bool editor_mode_ = false, leaving_ = false;
+
+  // The editor shows as long as editor_mode_ is on and CanEditShow allows it; it has the focus in place of the grid.
+  // What changes the current cell, its place on the screen or the focus calls UpdateEditor.
+  bool editor_mode_ = false;
+  bool leaving_ = false;  // in Exit: closing the editor must not bring the focus back to the grid
 };
 
 // The edit over the current cell. What it changes goes through the grid's CanEditModify and SetEditText.

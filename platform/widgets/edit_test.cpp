@@ -410,6 +410,45 @@ TEST(Mask, FormatsAndStores) {
   }
 }
 
+// A text with its selection in brackets, or the caret as one: "12/[34]", "12/|__".
+std::string Selected(TEditMask::TShown shown) {
+  if (shown.From == shown.To) return shown.Text.insert(static_cast<std::size_t>(shown.From), "|");
+  return shown.Text.insert(static_cast<std::size_t>(shown.To), "]").insert(static_cast<std::size_t>(shown.From), "[");
+}
+
+TEST(Mask, TakesWhatIsTyped) {
+  const struct {
+    const char *Mask, *Shown;
+    int From, To;
+    const char *Typed, *Result;
+  } cases[] = {{"00/00", "__/__", 0, 0, "1", "1|_/__"},
+               {"00/00", "1_/__", 1, 1, "2", "12/|__"},
+               {"00/00", "12/34", 2, 2, "5", "12/5|4"},  // over the fixed character
+               {"00/00", "12/__", 3, 3, "/", "12/|__"},  // which has been passed already
+               {"00/00", "12/__", 3, 3, "-", "12/|__"},  // in another way of writing
+               {"99/99", "12/__", 3, 3, " ", "12/|__"},  // and not a blank place, though one may be there
+               {"99/99", "1_/__", 1, 1, " ", "1_/|__"},  // as here
+               {"99/99", "1_/__", 1, 1, "/", "1_/|__"},  // leads behind the next one
+               {"00/00", "12/34", 0, 5, "/", "__/|__"},
+               {"00/00", "12/34", 3, 5, "/", "12/[34]"},
+               {"00/00", "12/34", 0, 5, "7", "7|_/__"},
+               {"$###", "$___", 1, 1, "-", "$-|__"},  // a sign that fits where it is typed
+               {"-###", "-___", 1, 1, "-", "-|___"},  // but not twice
+               {">L-L", "_-_", 0, 0, "a", "A-|_"},
+               {"00/00", "12/34", 0, 5, "x", ""},
+               {"00/00", "1_/__", 1, 1, "-", ""},
+               {"00/00", "12/34", 5, 5, "6", ""}};
+  for (const auto& one : cases) {
+    const std::string what = std::string(one.Typed) + " in " + Selected({one.Shown, one.From, one.To});
+    TEditMask::TShown shown{one.Shown, one.From, one.To};
+    const bool fits = TEditMask(one.Mask).Type(shown, *one.Typed);
+    EXPECT_EQ(fits ? Selected(shown) : "", one.Result) << what;
+    if (!fits) {
+      EXPECT_EQ(shown, (TEditMask::TShown{one.Shown, one.From, one.To})) << what;
+    }
+  }
+}
+
 struct Masked : testing::Test {
   struct TProbe : TCustomMaskEdit {
     using TCustomMaskEdit::TCustomMaskEdit;

@@ -125,6 +125,36 @@ int TEditMask::FirstMissing(const std::string& shown) const {
   return -1;
 }
 
+std::string TEditMask::Clear(std::string shown, int from, int to) const {
+  for (int i = from; i < std::min(to, Size()); ++i)
+    if (!IsFixed(i)) shown[static_cast<std::size_t>(i)] = blank_;
+  return shown;
+}
+
+int TEditMask::NextOpen(int position) const {
+  while (position < Size() && IsFixed(position)) ++position;
+  return position;
+}
+
+bool TEditMask::Type(TShown& shown, char character) const {
+  const auto same = [&](int i) { return IsFixed(i) && positions_[static_cast<std::size_t>(i)].Fixed == character; };
+  int at = shown.From;
+  while (at < Size() && IsFixed(at) && !same(at)) ++at;
+  const bool fits = at < Size() && Accept(at, character);
+  if (!Letter(character) && !Digit(character)) {
+    // The caret passes fixed characters by itself. Who types them all the same, or a blank or another sign in their
+    // place, adds nothing.
+    const bool passed = shown.From > 0 && IsFixed(shown.From - 1);
+    if (passed && (same(shown.From - 1) || character == ' ' || !fits)) return true;
+    while (!fits && at < Size() && !same(at)) ++at;
+  }
+  if (at >= Size() || !Accept(at, character)) return false;
+  shown.Text = Clear(std::move(shown.Text), shown.From, shown.To);
+  if (!IsFixed(at)) shown.Text[static_cast<std::size_t>(at)] = character == ' ' ? blank_ : character;
+  shown.From = shown.To = IsFixed(at) ? at + 1 : NextOpen(at + 1);
+  return true;
+}
+
 // --- TCustomMaskEdit ---------------------------------------------------------------------------------------
 
 TCustomMaskEdit::~TCustomMaskEdit() = default;
@@ -175,11 +205,6 @@ void TCustomMaskEdit::Exit() {
 
 // --- Typing with a mask ------------------------------------------------------------------------------------
 
-int TCustomMaskEdit::NextOpen(int position) const {
-  while (position < mask_->Size() && mask_->IsFixed(position)) ++position;
-  return position;
-}
-
 int TCustomMaskEdit::PreviousOpen(int position) const {
   do --position;
   while (position >= 0 && mask_->IsFixed(position));
@@ -194,32 +219,13 @@ void TCustomMaskEdit::PutShown(const std::string& shown, int caret) {
   SetSelection(caret, caret);
 }
 
-void TCustomMaskEdit::ClearRange(int from, int to, int caret) {
-  std::string shown = EditText();
-  for (int i = from; i < std::min(to, mask_->Size()); ++i)
-    if (!mask_->IsFixed(i)) shown[static_cast<std::size_t>(i)] = mask_->Blank();
-  PutShown(shown, caret);
-}
+void TCustomMaskEdit::ClearRange(int from, int to, int caret) { PutShown(mask_->Clear(EditText(), from, to), caret); }
 
-// A typed character goes to the next open place, over the fixed ones between. A fixed character that is typed all the
-// same stands for one that has been passed already, or leads behind the next one like it.
 bool TCustomMaskEdit::PutChar(char character) {
-  const int start = SelStart(), size = mask_->Size();
-  const bool sign = !Letter(character) && !Digit(character);
-  auto fixed = [&](int i) {
-    return mask_->IsFixed(i) && mask_->Positions()[static_cast<std::size_t>(i)].Fixed == character;
-  };
-  int at = start;
-  while (at < size && mask_->IsFixed(at) && !fixed(at)) ++at;
-  const bool fits = at < size && mask_->Accept(at, character);
-  if (sign && start > 0 && mask_->IsFixed(start - 1) && (!fits || character == ' ' || fixed(start - 1))) return true;
-  while (sign && !fits && at < size && !fixed(at)) ++at;
-  if (at >= size || !mask_->Accept(at, character)) return false;
-  ClearRange(start, start + SelLength(), start);
-  if (mask_->IsFixed(at)) return SetSelection(at + 1, at + 1), true;
-  std::string shown = EditText();
-  shown[static_cast<std::size_t>(at)] = character == ' ' ? mask_->Blank() : character;
-  PutShown(shown, NextOpen(at + 1));
+  const TEditMask::TShown before{EditText(), SelStart(), SelStart() + SelLength()};
+  TEditMask::TShown after = before;
+  if (!mask_->Type(after, character)) return false;
+  if (after != before) PutShown(after.Text, after.From);
   return true;
 }
 

@@ -36,12 +36,29 @@ class TEditMask {
   // The character in the position's letter case, or nothing where it does not fit.
   bool Accept(int position, char& character) const;
 
-  std::string Empty() const;                            // as shown before anything is typed
-  std::string Format(const std::string& stored) const;  // the shown text for a stored one
-  std::string Store(const std::string& shown) const;    // and back
-  int FirstMissing(const std::string& shown) const;     // -1: complete
+  std::string Empty() const;                                     // as shown before anything is typed
+  std::string Format(const std::string& stored) const;           // the shown text for a stored one
+  std::string Store(const std::string& shown) const;             // and back
+  int FirstMissing(const std::string& shown) const;              // -1: complete
+  std::string Clear(std::string shown, int from, int to) const;  // the open places there are blank again
+
+  // A text as it is shown, with the characters from From up to To selected; where both are the same, the caret is
+  // there.
+  struct TShown {
+    std::string Text;
+    int From, To;
+    bool operator==(const TShown&) const = default;
+  };
+
+  // Types a character over the selection. It goes to the next open place; the caret then passes the fixed characters
+  // behind that. A sign that is typed for one just passed changes nothing. One that does not fit the next open place
+  // leads behind the next fixed character like it: "6/" in "99/99" goes on at the second 9. False: it fits nowhere, and
+  // nothing has changed.
+  bool Type(TShown& shown, char character) const;
 
  private:
+  int NextOpen(int position) const;  // the first open place from there on
+
   std::vector<TPosition> positions_;
   char blank_ = '_';
   bool saves_fixed_ = true, from_right_ = false;
@@ -86,7 +103,6 @@ class TCustomMaskEdit : public TCustomEdit {
   void PutShown(const std::string& shown, int caret);
   bool PutChar(char character);
   void ClearRange(int from, int to, int caret);
-  int NextOpen(int position) const;      // the first place to type at from there on
   int PreviousOpen(int position) const;  // -1: none before it
 
   std::string mask_text_, entered_;
