@@ -32,6 +32,80 @@ TEST(Form, EndsThoughItsOnHideShowsItAgain) {
   EXPECT_EQ(Screen().ActiveForm(), nullptr);
 }
 
+// Writes down what it hears of the focus: "+" and "-" for Enter and Exit, "(" and ")" around the time that it has keys.
+struct TListener : TWinControl {
+  TListener(TWinControl* parent, const char* name, std::string& log)
+      : TWinControl(TopForm(parent)), name_(name), log_(log) {
+    SetParent(parent);
+  }
+  void Enter() override { log_ += "+" + name_, TWinControl::Enter(); }
+  void Exit() override { log_ += "-" + name_, TWinControl::Exit(); }
+  void FocusGained() override { log_ += "(" + name_; }
+  void FocusLost() override { log_ += name_ + ")"; }
+
+ private:
+  std::string name_, &log_;
+};
+
+TEST(Form, HearsOnceThatItComesToTheFrontAndOnceThatItGoes) {
+  std::string log;
+  const auto heard = [&] { return std::exchange(log, {}); };
+  TOwned<TForm> a(New<TForm>(nullptr)), b(New<TForm>(nullptr));
+  for (auto& [form, name] : {std::pair{a.get(), "a"}, {b.get(), "b"}}) {
+    form->SetActiveControl(new TListener(form, name, log));
+    form->OnActivate = [&log](TObject*) { log += "<"; };
+    form->OnDeactivate = [&log](TObject*) { log += ">"; };
+  }
+  a->Show();
+  EXPECT_EQ(heard(), "<+a(a");
+  b->Show();
+  EXPECT_EQ(heard(), "a)><+b(b");
+  a->Hide();
+  EXPECT_EQ(heard(), "") << "it was not in front";
+  a->Show();
+  EXPECT_EQ(heard(), "b)><+a(a");
+  b->Show();
+  EXPECT_EQ(heard(), "a)><(b");
+  b->Hide();
+  EXPECT_EQ(heard(), "b)><(a");
+}
+
+TEST(Focus, GoesWhereTheHandlersOnItsWayLeaveAPlaceForIt) {
+  std::string log;
+  const auto heard = [&] { return std::exchange(log, {}); };
+  TOwned<TForm> form(New<TForm>(nullptr));
+  const auto add = [&](TWinControl* parent, const char* name) -> TListener& {
+    return *new TListener(parent, name, log);
+  };
+  TListener &first = add(form.get(), "f"), &box = add(form.get(), "b"), &inner = add(&box, "i"),
+            &last = add(form.get(), "l");
+  const auto from_first = [&](TWinControl& to) {
+    first.SetFocus();
+    heard();
+    to.SetFocus();
+    return heard();
+  };
+  form->Show();
+  EXPECT_EQ(from_first(inner), "f)-f+b+i(i");
+
+  box.OnEnter = [&](TObject*) { last.SetFocus(); };
+  EXPECT_EQ(from_first(inner), "f)-f+b-b+l(l") << "what was never entered is not left";
+  box.OnEnter = {};
+
+  first.OnExit = [&](TObject*) { last.SetEnabled(false); };
+  EXPECT_EQ(from_first(last), "f)-f+f(f") << "where it came from";
+  first.OnExit = {};
+
+  first.SetFocus();
+  inner.SetFocus();
+  heard();
+  box.OnExit = [&](TObject*) { throw EInvalidOperation("not yet"); };
+  EXPECT_THROW(first.SetFocus(), EInvalidOperation);
+  EXPECT_EQ(heard(), "i)-i-b+i(i");
+  EXPECT_TRUE(inner.Focused());
+  box.OnExit = {};
+}
+
 TEST(Form, GoesFromTheDesktopIntoAParentAndBack) {
   TOwned<TForm> form(New<TForm>(nullptr)), around(New<TForm>(nullptr));
   around->Show();

@@ -171,13 +171,15 @@ bool InputQuery(const std::string& caption, const std::string& prompt, std::stri
   TOwned<TBox> box(new TBox(caption));
   const int width = 300;
   int top = Margin;
+  TLabel* label = nullptr;
   if (!prompt.empty()) {
     const int height = CalcText(box->Font(), prompt, width, {tfWordBreak, tfNoPrefix}).Height;
-    box->AddLabel(prompt, TRect::Of(Margin, top, width, height), "Prompt");
+    label = box->AddLabel(prompt, TRect::Of(Margin, top, width, height), "Prompt");
     top += height + 4;
   }
   TEdit* edit = box->AddEdit(value, TRect::Of(Margin, top, width, 26), "Value");
   edit->SelectAll();
+  if (label) label->SetFocusControl(edit);
   box->AddButton("&Ok", mrOk, "OkButton")->SetDefault(true);
   box->AddButton("&Cancel", mrCancel, "CancelButton")->SetCancel(true);
   box->SetActiveControl(edit);

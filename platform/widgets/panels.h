@@ -82,7 +82,7 @@ class TBevel : public TGraphicControl {
   TBevelShape shape_ = bsBox;
 };
 
-// Plain text. Its accelerator goes to FocusControl.
+// Plain text. Its accelerator goes to FocusControl, and screen readers call that by the text.
 class TCustomLabel : public TGraphicControl {
   CLASS_OF(TCustomLabel, TGraphicControl)
  public:

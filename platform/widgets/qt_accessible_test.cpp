@@ -119,15 +119,14 @@ TEST_F(Readers, AWindowEndsOnce) {
   Settle();  // the window goes
 }
 
-TEST_F(Readers, FieldsAndWindowsAreCalledByWhatStandsBesideThem) {
-  auto* title = Add<TLabel>(0, "Horses");
-  title->Font().SetSize(20);
-  auto* above = Add<TLabel>(100, "Enter Horse Name");
+TEST_F(Readers, FieldsAreCalledByTheLabelThatLeadsToThemAndWindowsByTheirTitle) {
+  Add<TLabel>(0, "Horses")->Font().SetSize(20);
+  auto* name = Add<TLabel>(100, "Enter Horse Name");
   auto* edit = Add<TEdit>(120, "Star");
   auto* words = Add<TLabel>(200, "1 Judge per Class");
   auto* box = Add<TCheckBox>(200, "");
-  above->SetHeight(18), edit->SetHeight(20), words->SetHeight(20), box->SetHeight(20);
-  box->SetLeft(120);
+  name->SetFocusControl(edit);
+  words->SetFocusControl(box);
   form->SetCaption("");
   form->Show();
   EXPECT_EQ(Name(AccessibleOf(form.get())), "Horses");

@@ -21,6 +21,7 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/ui/qt_keyboard.h"
 #include "platform/ui/qt_window.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/dialogs.h"
@@ -87,11 +88,11 @@ bool Run(QDialog& dialog) {
   TThreshold threshold(dialog);
   const TMeanwhile asked(DesktopDialog, static_cast<QWidget*>(&dialog));
   dialog.show();
-  QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, &threshold, [](bool visible) {
-    if (!visible) PassKeysOn();
+  QObject::connect(dialog.windowHandle(), &QWindow::visibleChanged, &threshold, [&](bool visible) {
+    if (!visible) Keyboard().Gone(*dialog.windowHandle());
   });
   threshold.BeActive();
-  dialog.activateWindow();  // where no window manager does it
+  Keyboard().Want(*dialog.windowHandle());
   RunLoop([&] { return !dialog.isVisible() || NobodyToAsk(); });
   if (dialog.isVisible()) dialog.reject();
   const bool accepted = dialog.result() == QDialog::Accepted;

@@ -1,0 +1,44 @@
+#pragma once
+
+// For the layer's Qt files only: which window has the keyboard.
+
+#include <QtCore/QTimer>
+
+class QWindow;
+
+// Sees to it that the desktop gives what is typed to the program's window in front. The desktop answers late: it may
+// still answer an older wish, or give the keyboard to a window that is closing, where keys would be lost. So there is
+// one wish at a time, and three things can happen to it.
+class TKeyboard {
+ public:
+  struct TDesktop {
+    virtual ~TDesktop() = default;
+    virtual QWindow* Holder() const = 0;   // the program's window that has the keyboard, as far as it has heard
+    virtual QWindow* InFront() const = 0;  // the one that should have it; null without any
+    virtual bool AnotherProgramIsInFront() const = 0;
+    virtual void Ask(QWindow& window) = 0;   // as the window manager likes, and when it likes
+    virtual void Give(QWindow& window) = 0;  // at once, past the window manager
+  };
+  explicit TKeyboard(TDesktop& desktop);
+
+  // The program brings the window to the front. It never takes the keyboard from another program.
+  void Want(QWindow& window);
+
+  // The desktop has given it to the window. False: another one is to have it, and is asked for. That is `dialog`, which
+  // keeps the window waiting, or without one what the program wanted last.
+  bool Came(QWindow& window, QWindow* dialog);
+
+  // The window is about to close. If it has the keyboard, or may be about to get it, the one in front has it first.
+  void Gone(QWindow& window);
+
+ private:
+  void Ask(QWindow& window);
+  bool IsElsewhere() const { return came_once_ && desktop_.AnotherProgramIsInFront(); }
+
+  TDesktop& desktop_;
+  QWindow* wanted_ = nullptr;  // until the desktop has answered
+  bool came_once_ = false;     // before, whoever has started the program is in front, and that is no reason to wait
+  QTimer settled_;             // the desktop has done what it does when a window closes
+};
+
+TKeyboard& Keyboard();
