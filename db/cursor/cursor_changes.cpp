@@ -67,6 +67,7 @@ bool TLocalCursor::FindIndexAgain() {
   const int index_no = has_name ? FindIndex(key_->Desc.Name) : index_no_;
   if (index_no < 0 || has_lost_key) return false;
   SelectIndex(index_no);
+  if (place_.Entry > 0 && place_.KeyInfo != key_) ForgetKey();  // which the old definition made
   return true;
 }
 
@@ -96,7 +97,7 @@ void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
   const TMeanwhile<bool> following(following_, true);
   TKeyBuffer bookmark;
   GetBookmark(bookmark.data());
-  const bool at_begin = at_begin_, at_end = at_end_, before_record = before_record_;
+  const TStanding stood = place_.Standing;
   const std::uint32_t changes = table_->GetChangeCount();
   Attempt([&] {
     const std::vector<int>* const records = std::exchange(changed_records, nullptr);  // a second attempt trusts no list
@@ -109,15 +110,12 @@ void TLocalCursor::Reposition(const std::vector<int>* changed_records) {
     } else {
       RecalcBounds();
     }
-    if (at_begin) {
-      MoveToFirst();
-      at_begin_ = true;
-    } else if (at_end) {
-      MoveToLast();
-      at_end_ = true;
-    } else {
-      StandInGap(GoToBookmark(bookmark.data()), before_record);
-    }
+    if (stood == csBeforeFirst)
+      GoBeforeFirst();
+    else if (stood == csBehindLast)
+      GoBehindLast();
+    else
+      GoBackTo(bookmark.data(), stood);
     FetchCurrentRecord();
   });
   seen_changes_ = changes;
@@ -142,7 +140,7 @@ TLocalCursor::TWriting::TWriting(TLocalCursor& cursor) : cursor_(cursor), outerm
       cursor_.table_->WriteUnlock();
       throw;
     }
-    cursor_.noting_key_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
+    cursor_.keeps_failed_changes_ = cursor_.table_->IsExclusive() || cursor_.table_->InTransaction();
     cursor_.key_changes_.clear();
   }
   before_ = cursor_.table_->GetChangeCount();
@@ -168,7 +166,7 @@ void TLocalCursor::TWriting::Flush(int record_no, const TDataTable::TFlush& what
 }
 
 void TLocalCursor::UndoKeyChanges() {
-  noting_key_changes_ = false;
+  keeps_failed_changes_ = false;
   while (!key_changes_.empty()) {
     const TKeyChange change = key_changes_.back();
     key_changes_.pop_back();
@@ -193,24 +191,18 @@ void TLocalCursor::FlushBuffers(bool always, const TDataTable::TFlush& what) {
 
 void TLocalCursor::GetBookmark(std::uint8_t* bookmark) {
   if (InRecordOrder())
-    Store<std::int32_t>(bookmark, physical_record_);
+    Store<std::int32_t>(bookmark, place_.RecordNo);
   else if (const std::uint8_t* key = CurrentKey())
     std::memcpy(bookmark, key, key_->Desc.KeySize);
-  else
+  else if (place_.PositionNo == 0)
     std::memset(bookmark, 0, key_->Desc.KeySize);
-}
-
-bool TLocalCursor::GoToBookmark(const std::uint8_t* bookmark) {
-  if (!InRecordOrder()) return FindPosition(bookmark, true, false);
-  const auto record = Load<std::int32_t>(bookmark);
-  PositionOnPhysicalRecord(record);
-  at_end_ = at_end_ || physical_record_ < record;
-  return physical_record_ == record;
+  else
+    BuildKey(record_.data(), bookmark);
 }
 
 bool TLocalCursor::SetToBookmark(const std::uint8_t* bookmark) {
   const TReading reading(*this);
-  Attempt([&] { StandInGap(GoToBookmark(bookmark), false); });
+  Attempt([&] { GoBackTo(bookmark, csOnRecord); });
   FetchCurrentRecord();
   if (GetPhysicalRecordNumber() == 0) return false;
   TKeyBuffer reached;

@@ -127,6 +127,20 @@ TEST_F(Filters, KeepTheCurrentRecord) {
   }
 }
 
+// A cursor before the first record stays there, even when the record that it shows now lies before the old one.
+TEST_F(Filters, KeepTheCursorBeforeTheFirstRecord) {
+  for (const int index_no : {0, 255}) {
+    horses->SwitchToIndex(index_no);
+    TFilter& filter = Activate(horses->AddFilter("Number = 5", {}));
+    horses->SetToBegin();
+    horses->ReplaceFilterExpression(filter, Tree("Number = 3"));
+    EXPECT_TRUE(horses->IsBOF());
+    EXPECT_FALSE(horses->IsEOF());
+    EXPECT_EQ(Rest(*horses), (std::vector<int>{3}));
+    horses->DropFilter(&filter);
+  }
+}
+
 TEST_F(Filters, ThatFailCanBeTurnedOff) {
   bool fail = true;
   TFilter& filter = horses->AddFilter(

@@ -182,6 +182,40 @@ TEST_F(Indexes, ThatAreTemporaryFollowOthersChanges) {
   EXPECT_EQ(Numbers(*horses), (std::vector<int>{7, 10, 5, 4, 3, 2, 8, 9}));
 }
 
+// A key of the old definition leads nowhere in the new one.
+TEST_F(Indexes, ThatAreDefinedAnewKeepTheCurrentRecord) {
+  const auto horses = Open();
+  for (int i = 1; i <= 5; ++i) Append(*horses, i, "Star", 10 - i);
+  const auto read_two = [](TLocalCursor& cursor) {
+    TTestRow row(cursor);
+    cursor.SetToBegin();
+    for (int i = 0; i < 2; ++i) cursor.GetNextRecord(row.Data());
+    EXPECT_EQ(row.Int("Number"), 4);
+  };
+  TIndexDesc by_age = Index("Ages", {3}, true);
+  by_age.Temporary = true;
+  horses->AddIndex(by_age);
+  horses->SetIndexName("Ages");
+  read_two(*horses);
+  {
+    TDataSession other_session;
+    TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+    other.SetTableName("Horses");
+    other.OpenCursor();
+    Append(other, 9, "Sun", 8);  // so that the index can't be unique any more
+  }
+  horses->Refresh();
+  EXPECT_EQ(Rest(*horses), (std::vector<int>{3, 2, 9, 1}));
+  horses->CloseCursor();
+
+  const auto alone = OpenExclusively(), clone = alone->Clone();
+  clone->SetIndexName("ByAge");
+  read_two(*clone);
+  alone->DeleteIndex("ByAge");
+  alone->AddIndex(Index("ByAge", {1}));
+  EXPECT_EQ(Rest(*clone), (std::vector<int>{5, 9}));
+}
+
 TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
   const auto horses = OpenExclusively();
   for (int i = 1; i <= 3; ++i) Append(*horses, i, "Star", 10 - i);

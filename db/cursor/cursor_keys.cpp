@@ -27,15 +27,15 @@ void TLocalCursor::SetIndexName(const std::string& name) {
 void TLocalCursor::SwitchToIndex(int index_no) {
   // A clone may have deleted an index, so that another one now has the number of the current index.
   if (index_no == index_no_ && (!key_ || key_->Desc.Name == GetIndexDesc(index_no).Name)) return;
-  const int record_no = at_begin_ || at_end_ ? 0 : GetPhysicalRecordNumber();
+  const TStanding stood = place_.Standing;
+  const int record_no = IsBOF() || IsEOF() ? 0 : place_.RecordNo;
   const std::int32_t identity = record::Identity(record_.data());
-  const bool before_record = before_record_;
   const TReading reading(*this);
   if (table_->ReadLock()) FollowChanges();                // now, because the cursor's place is a key of the old index
   const bool bitmaps_hold = filtered_ && !range_active_;  // without a range they do not depend on the index
   ClearRange();
   SelectIndex(index_no);
-  place_.Entry = 0;  // was a place in the old index
+  ForgetKey();
   UpdateFilterState();
   if (filtered_ && !bitmaps_hold)
     RecalcBounds();
@@ -46,8 +46,7 @@ void TLocalCursor::SwitchToIndex(int index_no) {
     const TRecordPin record = ReadRecord(record_no);
     if (!record->GetDeleted() && record->GetAutoInc() == identity) {
       std::copy_n(record->Data(), record->GetSize(), record_.begin());
-      at_begin_ = at_end_ = false;
-      before_record_ = before_record;
+      place_.Standing = stood;
     }
   }
   Resync();
@@ -151,34 +150,21 @@ void TLocalCursor::ScanKeyRange(const std::uint8_t* low, const std::uint8_t* hig
 }
 
 // Goes to the record with that key, and returns whether it is shown. Without one a `nearest` search goes to the first
-// shown record behind, or to the last record with IsEOF set; an exact one stays. With `keep_crack` a cursor before the
-// first record or behind the last one stays there, if it has reached that record again.
-bool TLocalCursor::FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack) {
+// shown record behind, or else behind the last record; an exact one stays.
+bool TLocalCursor::FindPosition(const std::uint8_t* key, bool nearest) {
   return Attempt([&] {
     if (GetRecordCount() == 0) {
       ClearPosition();
       return false;
     }
-    const bool was_at_begin = at_begin_, was_at_end = at_end_ && !at_begin_;
     const TLeafEntry at = FindLowerBound(key);
     if (!at) table_->Index().RaiseCorrupt(index_no_);
     const bool shown = at.Equal && (filtered_ ? visible_.GetBit(at.Page->GetKeyPointer(at.Entry))
                                               : at.Position >= range_first_ && at.Position <= range_last_);
-    if (shown) {
+    if (shown)
       Take({.Page = at.Page.Get(), .Pin = {}, .Entry = at.Entry, .PositionNo = at.Position});
-    } else {
-      if (!nearest) return false;
-      if (!MoveToShown(at.Position, 1)) {
-        MoveToLast();
-        at_end_ = true;
-      }
-    }
-    const int to_edge = keep_crack && was_at_begin ? -1 : keep_crack && was_at_end ? 1 : 0;
-    if (to_edge != 0) {
-      at_begin_ = at_end_ = false;
-      Step(to_edge);
-      if (!at_begin_ && !at_end_) Step(-to_edge);
-    }
+    else if (nearest && !MoveToShown(at.Position, 1))
+      GoBehindLast();
     return shown;
   });
 }
@@ -199,9 +185,9 @@ bool TLocalCursor::FindKey(const std::uint8_t* key, const TSearch& search, std::
     FillKey(wanted.data(), length, key_->Desc.Descending);
   }
   const bool hit = Attempt([&] {
-    bool is_it = FindPosition(wanted.data(), some || search.Nearest, false);
+    bool is_it = FindPosition(wanted.data(), some || search.Nearest);
     if (some) is_it = GetRecordCount() > 0 && CurrentKey() && CompareKeys(CurrentKey(), wanted.data(), length) == 0;
-    if (at_end_ && !at_begin_) MoveToLast();
+    if (place_.Standing == csBehindLast) MoveToLast();
     FetchCurrentRecord();
     return is_it;
   });

@@ -17,11 +17,8 @@ constexpr int KeysPerSearch = 100;  // a walk passes so many keys while one reco
 
 void TLocalCursor::ClearPosition() {
   place_.Page.Clear();
-  place_.Entry = place_.PositionNo = 0;
-  place_changes_ = table_->GetChangeCount();
-  physical_record_ = 0;
-  at_begin_ = at_end_ = true;
-  before_record_ = false;
+  place_.Entry = place_.PositionNo = place_.RecordNo = 0;
+  place_.Standing = csBeforeFirst;
 }
 
 // Goes to the next entry (1) or the one before (-1). False: the index ends here.
@@ -41,7 +38,7 @@ bool TLocalCursor::Advance(TWalk& at, int direction) {
 
 // Finds the entry at a place in the index: in the cursor's own leaf or beside it, or else from the root down.
 TLocalCursor::TWalk TLocalCursor::Seek(int position) {
-  if (place_.Entry > 0 && place_changes_ == table_->GetChangeCount()) {
+  if (place_.Entry > 0 && place_.Changes == table_->GetChangeCount()) {
     const int entry = place_.Entry + position - place_.PositionNo;
     TWalk at{.Page = &place_.Page, .Pin = {}, .Entry = entry, .PositionNo = position};
     if (entry >= 1 && entry <= place_.Page.GetEntryCount()) return at;
@@ -62,8 +59,10 @@ void TLocalCursor::Take(const TWalk& at) {
   if (at.Page != &place_.Page) place_.Page.Assign(*at.Page);
   place_.Entry = at.Entry;
   place_.PositionNo = at.PositionNo;
-  place_changes_ = table_->GetChangeCount();
-  at_begin_ = at_end_ = before_record_ = false;
+  place_.RecordNo = place_.Page.GetKeyPointer(at.Entry);
+  place_.KeyInfo = key_;
+  place_.Changes = table_->GetChangeCount();
+  place_.Standing = csOnRecord;
 }
 
 // The places of all visible records, if walking past hidden ones has cost as much as making this list. Null otherwise.
@@ -141,7 +140,7 @@ bool TLocalCursor::MoveToShown(int from, int count) {
 // The place of the current key, from which a step starts. When the key is gone, a step starts beside its gap, so that
 // the first key in its direction is the next one.
 int TLocalCursor::OwnPosition(int direction) {
-  if (place_.Entry == 0 || place_changes_ == table_->GetChangeCount()) return place_.PositionNo;
+  if (place_.Entry == 0 || place_.Changes == table_->GetChangeCount()) return place_.PositionNo;
   const TLeafEntry at = FindLowerBound(CurrentKey());
   return at.Equal || direction < 0 ? at.Position : at.Position - 1;
 }
@@ -154,9 +153,9 @@ bool TLocalCursor::MoveInRecordOrder(int record, int position, int count) {
   const bool found =
       count > 0 ? visible_.StepForward(record, count, position) : visible_.StepBackward(record, -count, position);
   if (!found) return false;
-  physical_record_ = record;
+  place_.RecordNo = record;
   place_.PositionNo = position;
-  at_begin_ = at_end_ = before_record_ = false;
+  place_.Standing = csOnRecord;
   return true;
 }
 
@@ -177,25 +176,33 @@ void TLocalCursor::MoveToLast() {
   });
 }
 
+void TLocalCursor::GoBeforeFirst() {
+  MoveToFirst();
+  place_.Standing = csBeforeFirst;
+}
+
+void TLocalCursor::GoBehindLast() {
+  MoveToLast();
+  if (place_.PositionNo != 0) place_.Standing = csBehindLast;
+}
+
 void TLocalCursor::Step(int count) {
   if (count == 0) return;
   count = std::max(count, -INT32_MAX);
   Attempt([&] {
     if (GetRecordCount() == 0) return ClearPosition();
     bool moved = false;
-    const int unread = before_record_ && count > 0;
+    const int unread = place_.Standing == csInGap && count > 0;
     if (InRecordOrder()) {
       int position = place_.PositionNo;
       // A record that was deleted or hidden has lost its place to the next one.
-      if (!visible_.GetBit(physical_record_)) position = visible_.CountBitsBefore(physical_record_) + (count < 0);
-      moved = MoveInRecordOrder(physical_record_ - unread, position - unread, count);
+      if (!visible_.GetBit(place_.RecordNo)) position = visible_.CountBitsBefore(place_.RecordNo) + (count < 0);
+      moved = MoveInRecordOrder(place_.RecordNo - unread, position - unread, count);
     } else {
       const int from = OwnPosition(count) - unread;
       moved = MoveToShown(count > 0 ? from + 1 : from - 1, count);
     }
-    if (moved) return;
-    count < 0 ? MoveToFirst() : MoveToLast();
-    (count < 0 ? at_begin_ : at_end_) = true;
+    if (!moved) count < 0 ? GoBeforeFirst() : GoBehindLast();
   });
 }
 
@@ -207,15 +214,13 @@ void TLocalCursor::MoveBy(int count) {
 
 void TLocalCursor::SetToBegin() {
   const TReading reading(*this);
-  MoveToFirst();
-  at_begin_ = true;
+  GoBeforeFirst();
   FetchCurrentRecord();
 }
 
 void TLocalCursor::SetToEnd() {
   const TReading reading(*this);
-  MoveToLast();
-  at_end_ = true;
+  GoBehindLast();
   FetchCurrentRecord(false);
 }
 
@@ -223,27 +228,22 @@ bool TLocalCursor::SetToRecordNumber(int number) {
   const TReading reading(*this);
   Attempt([&] {
     MoveToFirst();
-    if (at_begin_) return;  // there is none
-    if (number < GetRecordNumber()) {
-      at_begin_ = true;
-      return;
-    }
+    if (place_.PositionNo == 0) return;  // there is none
+    if (number < GetRecordNumber()) return GoBeforeFirst();
     const std::int64_t place = std::int64_t{range_first_} + number - 1;
-    if (InRecordOrder() ? MoveInRecordOrder(0, 0, number)
-                        : place <= range_last_ && MoveToShown(static_cast<int>(place), 1))
-      return;
-    MoveToLast();
-    at_end_ = true;
+    const bool found = InRecordOrder() ? MoveInRecordOrder(0, 0, number)
+                                       : place <= range_last_ && MoveToShown(static_cast<int>(place), 1);
+    if (!found) GoBehindLast();
   });
   FetchCurrentRecord();
-  return GetRecordNumber() == number && !at_begin_ && !at_end_;
+  return GetRecordNumber() == number && place_.Standing == csOnRecord;
 }
 
-// Goes to the first visible record from this one on, or else to the last one.
+// Goes to the first visible record from this one on, or else behind the last one.
 void TLocalCursor::PositionOnPhysicalRecord(int record) {
   if (GetRecordCount() == 0) return ClearPosition();
   record = std::max(record, 1);
-  if (!MoveInRecordOrder(record - 1, visible_.CountBitsBefore(record), 1)) MoveToLast();
+  if (!MoveInRecordOrder(record - 1, visible_.CountBitsBefore(record), 1)) GoBehindLast();
 }
 
 EngineErrorCode TLocalCursor::SetToCursor(TDataCursor& given) {
@@ -258,7 +258,7 @@ EngineErrorCode TLocalCursor::SetToCursor(TDataCursor& given) {
   } else {
     TKeyBuffer key;
     BuildKey(other.record_.data(), key.data());
-    found = FindPosition(key.data(), false, false);
+    found = FindPosition(key.data(), false);
   }
   if (!found) return ENGINE_RECNOTFOUND;
   FetchCurrentRecord();
@@ -303,14 +303,14 @@ int TLocalCursor::CountAdjacentRecords(bool forward, int most) {
   if (GetPhysicalRecordNumber() == 0) return 1;
   if (!InRecordOrder()) return place_.Page.CountConsecutiveRecords(most, forward, place_.Entry);
   int count = 1;
-  while (count < most && visible_.GetBit(physical_record_ + (forward ? count : -count))) ++count;
+  while (count < most && visible_.GetBit(place_.RecordNo + (forward ? count : -count))) ++count;
   return count;
 }
 
 EngineErrorCode TLocalCursor::GetNextRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
-  at_begin_ ? MoveToFirst() : Step(1);
-  if (at_end_) {
+  IsBOF() ? MoveToFirst() : Step(1);
+  if (IsEOF()) {
     if (buffer) ClearRecordBuffer(buffer);
     return ENGINE_EOF;
   }
@@ -321,8 +321,8 @@ EngineErrorCode TLocalCursor::GetNextRecord(std::uint8_t* buffer) {
 
 EngineErrorCode TLocalCursor::GetPriorRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
-  at_end_ ? MoveToLast() : Step(-1);
-  if (at_begin_) {
+  IsEOF() ? MoveToLast() : Step(-1);
+  if (IsBOF()) {
     if (buffer) ClearRecordBuffer(buffer);
     return ENGINE_BOF;
   }
@@ -349,11 +349,6 @@ int TLocalCursor::GetRecordNumber() const {
   return place_.PositionNo <= 0 ? 0 : place_.PositionNo - range_first_ + 1;
 }
 
-int TLocalCursor::GetPhysicalRecordNumber() const {
-  if (InRecordOrder()) return physical_record_;
-  return place_.Entry == 0 ? 0 : place_.Page.GetKeyPointer(place_.Entry);
-}
-
 int TLocalCursor::GetTableRecordCount() { return table_->Index().GetRecordCount(); }
 
 int TLocalCursor::GetRecordCount() {
@@ -364,27 +359,34 @@ int TLocalCursor::GetRecordCount() {
 
 // --- After changes -------------------------------------------------------------------------------------------------
 
-// The cursor has gone back to where its record was. Unless that record was `found`, the one behind it has become the
-// current one, and is also the next one.
-void TLocalCursor::StandInGap(bool found, bool was_before_record) {
-  before_record_ = (!found || was_before_record) && !at_begin_ && !at_end_;
+// Goes to the record of a bookmark, or else to the first one behind, for a cursor that `stood` so at that record. An
+// edge is kept if no record is shown beyond it.
+void TLocalCursor::GoBackTo(const std::uint8_t* bookmark, TStanding stood) {
+  bool found = false;
+  if (InRecordOrder()) {
+    const auto record = Load<std::int32_t>(bookmark);
+    PositionOnPhysicalRecord(record);
+    found = place_.RecordNo == record;
+  } else {
+    found = FindPosition(bookmark, true);
+  }
+  if (stood == csBeforeFirst || stood == csBehindLast) {
+    const int beyond = stood == csBeforeFirst ? -1 : 1;
+    Step(beyond);
+    if (place_.Standing == stood) return;
+    Step(-beyond);
+  }
+  if (place_.Standing == csOnRecord && (!found || stood == csInGap)) place_.Standing = csInGap;
 }
 
 void TLocalCursor::Resync() {
-  const bool before_record = before_record_;
   Attempt([&] {
-    if (InRecordOrder()) {
-      const bool at_begin = at_begin_, at_end = at_end_ && !at_begin_;
-      const int record = record::Link(record_.data());
-      PositionOnPhysicalRecord(record);
-      if (at_begin_) return;  // there is none
-      at_begin_ = at_begin && place_.PositionNo == 1;
-      at_end_ = (at_end && place_.PositionNo == filtered_count_) || physical_record_ < record;
-      return StandInGap(physical_record_ == record, before_record);
-    }
-    TKeyBuffer key;
-    BuildKey(record_.data(), key.data());
-    StandInGap(FindPosition(key.data(), true, true), before_record);
+    TKeyBuffer bookmark;
+    if (InRecordOrder())
+      Store<std::int32_t>(bookmark.data(), record::Link(record_.data()));
+    else
+      BuildKey(record_.data(), bookmark.data());
+    GoBackTo(bookmark.data(), place_.Standing);
   });
   FetchCurrentRecord();
 }
@@ -402,7 +404,7 @@ void TLocalCursor::RecalcBounds() {
 void TLocalCursor::RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record) {
   ComputeRangeBounds();
   if (filtered_) FilterRecordChanged(record_no, record);
-  at_begin_ = at_end_ = before_record_ = false;
+  place_.Standing = csOnRecord;
 }
 
 void TLocalCursor::RecalcBoundsAfterDelete(int record_no) {

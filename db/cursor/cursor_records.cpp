@@ -7,9 +7,9 @@
 
 EngineErrorCode TLocalCursor::CloneCurrentRecord(std::uint8_t* buffer) {
   const TReading reading(*this);
-  if (at_begin_ && at_end_) return ENGINE_NOCURRREC;
+  if (IsBOF() && IsEOF()) return ENGINE_NOCURRREC;
   FetchCurrentRecord();
-  before_record_ = false;
+  LeaveGap();
   if (!buffer) return ENGINE_NONE;
   ClearRecordBuffer(buffer);
   TValueBuffer value;
@@ -30,9 +30,9 @@ EngineErrorCode TLocalCursor::CloneCurrentRecord(std::uint8_t* buffer) {
 bool TLocalCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* stored) {
   const auto size = static_cast<std::size_t>(table_->Data().GetRecordSize());
   if (std::memcmp(buffer, stored, size) == 0) return true;
-  if (blobs_.empty()) return false;
+  if (blobs_.GetCount() == 0) return false;
   std::vector<std::uint8_t> closed(buffer, buffer + size);
-  StoreBlobFieldValues(closed.data());
+  blobs_.StoreBlobFieldValues(closed.data());
   return std::memcmp(closed.data(), stored, size) == 0;
 }
 
@@ -49,17 +49,17 @@ void TLocalCursor::BeginEditing(const std::uint8_t* buffer) {
 
 EngineErrorCode TLocalCursor::GetCurrentRecord(std::uint8_t* buffer, bool lock) {
   const TReading reading(*this);
-  if (lock && !at_begin_ && !at_end_) BeginEditing(buffer);
-  if (at_begin_ || at_end_) {
+  if (lock && !IsBOF() && !IsEOF()) BeginEditing(buffer);
+  if (IsBOF() || IsEOF()) {
     // The record that is to be edited was deleted, and there is none behind it.
     if (lock && buffer && record::Link(buffer) > 0) Raise(ENGINE_KEYORRECDELETED);
     if (buffer) ClearRecordBuffer(buffer);
-    return at_begin_ && at_end_ ? ENGINE_NOCURRREC : at_begin_ ? ENGINE_BOF : ENGINE_EOF;
+    return IsBOF() && IsEOF() ? ENGINE_NOCURRREC : IsBOF() ? ENGINE_BOF : ENGINE_EOF;
   }
   FetchCurrentRecord();
-  before_record_ = false;
+  LeaveGap();
   // A buffer that holds this record already keeps the handles of its open BLOBs.
-  if (buffer && (blobs_.empty() || !SameRecord(buffer, record_.data())))
+  if (buffer && (blobs_.GetCount() == 0 || !SameRecord(buffer, record_.data())))
     std::memcpy(buffer, record_.data(), record_.size());
   return ENGINE_NONE;
 }
@@ -75,8 +75,9 @@ bool TLocalCursor::IsEdited(const std::uint8_t* buffer) const {
 
 // --- Changes -------------------------------------------------------------------------------------------------------
 
-// A change of one record. Without a call of Finish its end takes back what the operation has done to the buffer's
-// header, the BLOBs and the indexes.
+// A change of one record. Without a call of Finish its end takes back what the operation has done: the buffer gets its
+// old header, TOpenBlobs puts the blocks back, and TWriting the keys. The record itself changes last, when nothing can
+// fail any more.
 class TLocalCursor::TRecordChange {
  public:
   explicit TRecordChange(TLocalCursor& cursor, std::uint8_t* buffer = nullptr)
@@ -90,7 +91,7 @@ class TLocalCursor::TRecordChange {
   ~TRecordChange() {
     if (!finished_) {
       if (buffer_) std::memcpy(buffer_, header_, RecordHeaderSize);
-      cursor_.EndSavingBlobs(false);
+      cursor_.blobs_.EndSavingBlobs(false);
     }
     if (unlock_ == 0 || unlock_ != cursor_.locked_record_) return;
     try {
@@ -130,7 +131,7 @@ class TLocalCursor::TRecordChange {
       cursor_.save_failed_ = true;
       cursor_.StoreChangeCounts();
     }
-    cursor_.EndSavingBlobs(true);
+    cursor_.blobs_.EndSavingBlobs(true);
     finished_ = true;
   }
 
@@ -234,10 +235,10 @@ void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
   if (!suppress_auto_inc_ || record::Identity(buffer) == 0) record::SetIdentity(buffer, NewIdentity());
   CheckNewKeys(buffer, nullptr);
 
-  OwnBlobs(buffer);
+  blobs_.OwnBlobs(buffer);
   AddRecordTextWords(buffer);
-  StampModifiedBlobs(buffer);
-  const bool has_blobs = SaveBlobs();
+  blobs_.StampModifiedBlobs(buffer);
+  const bool has_blobs = blobs_.SaveBlobs();
   ChangeKeys(buffer, nullptr);
   {
     const TOtherIndex selected(*this, DeletedIndex);
@@ -255,13 +256,13 @@ void TLocalCursor::AppendRecord(std::uint8_t* buffer, bool resync) {
     const TRecordPin record = data.AllocRecord(*this, reuse);  // the last step that may fail before the flush
     record->Initialize(identity);
     record->SetFieldData(buffer);
-    if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
+    if (blobs_.GetCount() > 0) blobs_.StoreBlobFieldValues(record->Data());
     if (resync) std::memcpy(record_.data(), record->Data(), static_cast<std::size_t>(record->GetSize()));
   }
   if (!suppress_auto_inc_ || identity > data.GetLastAutoInc()) data.SetLastAutoInc(identity);
   table_->Index().IncRecordCount();
   change.Finish(number, {.DataHeader = true, .IndexHeader = true, .BlobHeader = has_blobs});
-  ReleaseRecordBlobs(buffer);
+  blobs_.ReleaseRecordBlobs(buffer);
   if (resync) ShowChange(number, false);
 }
 
@@ -284,10 +285,10 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
   if (!suppress_auto_inc_ || record::Identity(buffer) == 0) record::SetIdentity(buffer, record->GetAutoInc());
   CheckNewKeys(buffer, record->Data());
 
-  KeepBlobs(buffer, record->Data());
+  blobs_.KeepBlobs(buffer, record->Data());
   bool keys_changed = UpdateRecordTextWords(buffer, record->Data());
-  StampModifiedBlobs(buffer);
-  const bool has_blobs = SaveBlobs();
+  blobs_.StampModifiedBlobs(buffer);
+  const bool has_blobs = blobs_.SaveBlobs();
   keys_changed |= ChangeKeys(buffer, record->Data());
   const std::int32_t identity = record::Identity(buffer);
   if (identity != record->GetAutoInc()) {
@@ -302,7 +303,7 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
   // Nothing may fail from here to the flush: nobody would take back what changes now.
   record->SetFieldData(buffer);
   record->SetAutoInc(identity);
-  if (!blobs_.empty()) StoreBlobFieldValues(record->Data());
+  if (blobs_.GetCount() > 0) blobs_.StoreBlobFieldValues(record->Data());
   if (identity > table_->Data().GetLastAutoInc()) table_->Data().SetLastAutoInc(identity);
   const std::vector<std::uint8_t> stored(record->Data(), record->Data() + record->GetSize());
   record.Release();
@@ -310,7 +311,7 @@ void TLocalCursor::ModifyRecord(std::uint8_t* buffer, bool unlock, bool resync) 
 
   if (unlock) change.UnlockAtEnd(number);
   if (edited) edited_ = unlock ? std::vector<std::uint8_t>() : stored;
-  ReleaseRecordBlobs(buffer);
+  blobs_.ReleaseRecordBlobs(buffer);
   if (resync || number == GetPhysicalRecordNumber()) {
     std::copy(stored.begin(), stored.end(), record_.begin());
     CalcComputedFields(record_.data());
@@ -324,14 +325,11 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
 
   // BLOBs that are opened to be deleted are closed again when the deletion fails.
   struct TOpened {
-    explicit TOpened(TLocalCursor& c) : Cursor(c), Count(c.blobs_.size()) {}
-    ~TOpened() {
-      if (Cursor.blobs_.size() > Count)
-        Cursor.blobs_.erase(Cursor.blobs_.begin() + static_cast<std::ptrdiff_t>(Count), Cursor.blobs_.end());
-    }
-    TLocalCursor& Cursor;
+    explicit TOpened(TOpenBlobs& blobs) : Blobs(blobs), Count(blobs.GetCount()) {}
+    ~TOpened() { Blobs.FreeNewest(Count); }
+    TOpenBlobs& Blobs;
     const std::size_t Count;
-  } const opened(*this);
+  } const opened(blobs_);
 
   TRecordChange change(*this);
   const int number = edited ? record::Link(buffer) : GetPhysicalRecordNumber();
@@ -343,10 +341,10 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   if (record->GetDeleted() || (before && !SameRecord(before, record->Data()))) Raise(ENGINE_KEYORRECDELETED);
 
   std::vector<std::uint8_t> image(record->Data(), record->Data() + record->GetSize());
-  ClearRecordBlobs(image.data());
+  blobs_.ClearRecordBlobs(image.data());
   DeleteRecordTextWords(image.data());
-  StampModifiedBlobs(image.data());
-  const bool has_blobs = SaveBlobs();
+  blobs_.StampModifiedBlobs(image.data());
+  const bool has_blobs = blobs_.SaveBlobs();
   ChangeKeys(nullptr, record->Data());
   {
     const TOtherIndex selected(*this, DeletedIndex);
@@ -357,7 +355,7 @@ void TLocalCursor::DeleteRecord(const std::uint8_t* buffer, bool resync) {
   }
 
   // Nothing may fail from here to the flush: nobody would take back what changes now.
-  if (has_blobs) StoreBlobFieldValues(image.data());
+  if (has_blobs) blobs_.StoreBlobFieldValues(image.data());
   std::fill(image.begin() + RecordHeaderSize, image.end(), std::uint8_t{0});  // deleted values do not stay in the file
   record->SetFieldData(image.data());
   record->SetAutoInc(record::Identity(image.data()));

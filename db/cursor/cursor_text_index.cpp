@@ -208,8 +208,8 @@ bool TLocalCursor::ReplaceWords(int field_no, std::string_view text, const std::
 void TLocalCursor::AddRecordTextWords(const std::uint8_t* record) {
   ForEachTextField([&](const TFieldDesc& desc) {
     if (!desc.IsBlob()) return AddWords(desc.Number, TextOf(desc, record), record);
-    const TBlobHandle* handle = FindHandle(desc, record);
-    if (handle && handle->Blob->Modified) AddWords(desc.Number, handle->Blob->Data, record);
+    const TBlobBuffer* blob = blobs_.Find(desc, record);
+    if (blob && blob->Modified) AddWords(desc.Number, blob->Data, record);
   });
 }
 
@@ -220,9 +220,9 @@ bool TLocalCursor::UpdateRecordTextWords(const std::uint8_t* record, const std::
       changed |= ReplaceWords(desc.Number, TextOf(desc, record), record, TextOf(desc, old_record), old_record);
       return;
     }
-    const TBlobHandle* handle = FindHandle(desc, record);
-    if (handle && handle->Blob->Modified) {
-      changed |= ReplaceWords(desc.Number, handle->Blob->Data, record, handle->Blob->OldData, old_record);
+    const TBlobBuffer* blob = blobs_.Find(desc, record);
+    if (blob && blob->Modified) {
+      changed |= ReplaceWords(desc.Number, blob->Data, record, blob->OldData, old_record);
     } else if (record::Identity(record) != record::Identity(old_record)) {
       std::pmr::monotonic_buffer_resource memory;
       const std::string_view text = ReadBlobContents(desc, old_record, memory);
@@ -236,8 +236,8 @@ void TLocalCursor::DeleteRecordTextWords(const std::uint8_t* record) {
   ForEachTextField([&](const TFieldDesc& desc) {
     if (!desc.IsBlob()) {
       ReplaceWords(desc.Number, {}, record, TextOf(desc, record), record);
-    } else if (const TBlobHandle* handle = FindHandle(desc, record)) {
-      ReplaceWords(desc.Number, {}, record, handle->Blob->OldData, record);
+    } else if (const TBlobBuffer* blob = blobs_.Find(desc, record)) {
+      ReplaceWords(desc.Number, {}, record, blob->OldData, record);
     }
   });
 }

@@ -55,7 +55,7 @@ TEST_F(FullText, FollowsTheRecords) {
   EXPECT_FALSE(notes->VerifyRecordTextWords(row.Data()));
   {
     TLocalCursor::TWriting writing(*notes);
-    notes->ClearRecordBlobs(row.Data());
+    Write(*notes, row, "Text", "");  // is never saved
     notes->Table().Index().SetRootPageNo(TextIndex, 0);
     notes->FreeAllBlobs(false);
     notes->GetCurrentRecord(row.Data(), false);

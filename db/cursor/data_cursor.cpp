@@ -155,7 +155,7 @@ void TDataCursor::ForgetTable() {
   index_no_ = RecordOrder;
   record_size_ = locked_record_ = 0;
   language_id_ = sort_id_ = 0;
-  range_active_ = at_begin_ = at_end_ = suppress_auto_inc_ = false;
+  range_active_ = suppress_auto_inc_ = false;
   has_value_checks_ = has_defaults_ = has_computed_fields_ = has_auto_inc_ = false;
   text_params_ = TTextIndexParams();
   text_params_loaded_ = false;

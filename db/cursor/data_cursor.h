@@ -220,8 +220,8 @@ class TDataCursor : public TExpressionTable {
   // one. It is also the next one, as long as GetCurrentRecord has not read it: so a loop neither misses nor repeats a
   // record.
 
-  bool IsBOF() const { return at_begin_; }
-  bool IsEOF() const { return at_end_; }
+  virtual bool IsBOF() const = 0;
+  virtual bool IsEOF() const = 0;
   virtual void SetToBegin() = 0;
   virtual void SetToEnd() = 0;
   virtual void MoveBy(int count) = 0;
@@ -430,10 +430,10 @@ class TDataCursor : public TExpressionTable {
   int record_size_ = 0;  // of a buffer: the record with the computed fields behind it
   bool has_value_checks_ = false, has_defaults_ = false, has_computed_fields_ = false, has_auto_inc_ = false;
 
-  // --- The current index and the position
+  // --- The current index, and the current record
   int index_no_ = RecordOrder;
   const TKeyInfo* key_ = nullptr;  // null in record order 255
-  bool range_active_ = false, at_begin_ = false, at_end_ = false;
+  bool range_active_ = false;
   std::vector<std::uint8_t> record_;
   int locked_record_ = 0;
 

@@ -115,13 +115,10 @@ std::unique_ptr<TLocalCursor> TLocalCursor::Clone() {
   }
   clone->UpdateFilterState();
   clone->RecalcBounds();
-  if (clone->SetToCursor(*this) == ENGINE_NONE) {
-    clone->at_begin_ = at_begin_;
-    clone->at_end_ = at_end_;
-    clone->before_record_ = before_record_;
-  } else {
+  if (clone->SetToCursor(*this) == ENGINE_NONE)
+    clone->place_.Standing = place_.Standing;
+  else
     clone->SetToBegin();
-  }
   return clone;
 }
 
@@ -141,19 +138,19 @@ void TLocalCursor::CloseCursor(bool discard) {
     if (text_params_changed_ && !read_only_) WriteTextIndexParams();
   });
   finish([&] { UnlockRecord(); });
-  blobs_.clear();
+  blobs_.FreeAllBlobs(true);
   filters_.clear();
   visible_ = in_range_ = live_ = {};
   visible_places_ = {};
-  place_.Page.Assign(TPage());
-  place_.Entry = place_.PositionNo = 0;
+  ClearPosition();
+  place_.Page.Assign(TPage());  // lets go of the table's bytes
   finish([&] { directory_->CloseTable(*table_, discard); });
 
   table_ = nullptr;
   shared_.reset();
   edited_.clear();
-  physical_record_ = filtered_count_ = range_first_ = range_last_ = 0;
-  filtered_ = before_record_ = save_failed_ = maintenance_ = text_params_changed_ = false;
+  filtered_count_ = range_first_ = range_last_ = 0;
+  filtered_ = save_failed_ = maintenance_ = text_params_changed_ = false;
   ForgetTable();
   if (failure) std::rethrow_exception(failure);
 }

@@ -5,6 +5,7 @@
 #include "db/cursor/data_cursor.h"
 #include "db/cursor/key_places.h"
 #include "db/cursor/local_filter.h"
+#include "db/cursor/open_blobs.h"
 #include "db/cursor/shared_table.h"
 #include "db/engine/local_directory.h"
 
@@ -29,6 +30,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
                 int end_field_count) override;
   void ResetRange() override;
+  bool IsBOF() const override { return place_.Standing == csBeforeFirst || place_.PositionNo == 0; }
+  bool IsEOF() const override { return place_.Standing == csBehindLast || place_.PositionNo == 0; }
   void SetToBegin() override;
   void SetToEnd() override;
   void MoveBy(int count) override;
@@ -40,7 +43,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   int GetRecordNumber() const override;
   int GetRecordCount() override;
   int GetTableRecordCount() override;
-  int GetPhysicalRecordNumber() const override;
+  int GetPhysicalRecordNumber() const override { return place_.RecordNo; }
   void GetBookmark(std::uint8_t* bookmark) override;
   bool SetToBookmark(const std::uint8_t* bookmark) override;
   void Refresh() override;
@@ -54,8 +57,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void DeleteRecord(const std::uint8_t* buffer, bool resync) override;
   EngineErrorCode OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) override;
   EngineErrorCode FreeBlob(int field_no, std::uint8_t* record, bool table_fields = false) override;
-  void FreeRecordBlobs(std::uint8_t* record) override;
-  void FreeAllBlobs(bool all) override;
+  void FreeRecordBlobs(std::uint8_t* record) override { blobs_.FreeRecordBlobs(record); }
+  void FreeAllBlobs(bool all) override { blobs_.FreeAllBlobs(all); }
   void DropFilter(TFilter* filter) override;
   void ActivateFilter(TFilter* filter) override;
   void DeactivateFilter(TFilter* filter) override;
@@ -151,8 +154,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   //   writing.Flush(record_no, {.DataHeader = true, .IndexHeader = true});
   //   if (resync) ...
   //
-  // An exclusive table and one in a transaction keep records, BLOBs and counts that were not flushed. An operation
-  // changes them only after everything that may fail, or puts them back itself.
+  // An exclusive table and one in a transaction keep records, BLOBs and counts that were not flushed
+  // (KeepsFailedChanges). An operation changes them only after everything that may fail, or puts them back itself.
   class TWriting {
    public:
     explicit TWriting(TLocalCursor& cursor);
@@ -169,6 +172,8 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     int index_no_ = RecordOrder;
     std::uint32_t before_ = 0;
   };
+
+  bool KeepsFailedChanges() const { return keeps_failed_changes_; }
 
   // Selects another index for the length of a block, for work with keys and pages. Position, range and filters stay
   // those of the old index. This costs nothing.
@@ -245,7 +250,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void MoveToFirst();
   void MoveToLast();
   void Step(int count);
-  bool FindPosition(const std::uint8_t* key, bool nearest, bool keep_crack);
+  bool FindPosition(const std::uint8_t* key, bool nearest);
   void FetchCurrentRecord(bool forward = true);
   void Resync();  // goes to the record in record_, or to the one behind its place
 
@@ -285,17 +290,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void AddRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);
   void KeepRecordsAt(const TKeyPlaces& places, TRecordsBitmap& bitmap);  // removes all others
 
-  // BLOBs of records.
-  TBlobBuffer* FindBlob(std::int32_t handle) override;
+  TBlobBuffer* FindBlob(std::int32_t handle) override { return blobs_.Find(handle); }
   std::string_view ReadBlobContents(const TFieldDesc& desc, const std::uint8_t* record,
                                     std::pmr::memory_resource& memory) override;
-  void ClearRecordBlobs(std::uint8_t* record);  // opens them without contents, so that saving frees their blocks
-
-  // Three steps save the modified BLOBs that are open in a record: they get new change numbers, are written, and their
-  // first blocks take the place of the handles.
-  void StampModifiedBlobs(const std::uint8_t* record);
-  bool SaveBlobs();  // whether there were any
-  void StoreBlobFieldValues(std::uint8_t* record);
 
   // The full-text index. These select it themselves.
   bool IsTextIndexField(int field_no) const;
@@ -343,11 +340,25 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     TLocalCursor& Cursor;
   };
 
-  // The cursor's place in the index.
+  // How the cursor stands to its current record.
+  enum TStanding : std::uint8_t {
+    csBeforeFirst,  // the next record is the first one, which is also the current one; or there is no record
+    csOnRecord,
+    csInGap,      // the old record is gone; the one behind it is the current one, and the next one until it is read
+    csBehindLast  // the prior record is the last one, which is also the current one
+  };
+
+  // Where the cursor stands.
   struct TPlace {
-    TPage Page;          // a copy of the leaf, which shares its bytes with the cache until one of them changes
-    int Entry = 0;       // 0: there is none
-    int PositionNo = 0;  // from 1, among all keys of the index; in record order among the visible records
+    TStanding Standing = csBeforeFirst;
+    int RecordNo = 0;    // of the current record in the file
+    int PositionNo = 0;  // from 1, among all keys of the index or, in record order, the visible records; 0: no record
+
+    // The current key in the index, for moves from there. In record order there is none.
+    TPage Page;     // a copy of the leaf, which shares its bytes with the cache until one of them changes
+    int Entry = 0;  // 0: there is none
+    const TKeyInfo* KeyInfo = nullptr;
+    std::uint32_t Changes = 0;  // the table's change count when the copy was made
   };
 
   // An entry on a way through the leaves.
@@ -367,11 +378,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void UndoKeyChanges();
   void NoteKeyChange(const std::uint8_t* key, int record_no, bool added);
   // A shared table drops what it has not flushed by itself, but for the keys of temporary indexes.
-  bool NotesKeyChanges() const { return noting_key_changes_ || key_->Desc.Temporary; }
+  bool NotesKeyChanges() const { return keeps_failed_changes_ || key_->Desc.Temporary; }
   void FreePages(int index_no);
   void DropPagesAndDefinition(int index_no, bool remove);
-  bool GoToBookmark(const std::uint8_t* bookmark);
-  void StandInGap(bool found, bool was_before_record);
 
   bool IndexesKnowNewestRecord();
   const std::uint8_t* CurrentKey() const { return place_.Entry == 0 ? nullptr : place_.Page.GetKey(place_.Entry); }
@@ -388,6 +397,13 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   int OwnPosition(int direction);
   bool MoveInRecordOrder(int record, int position, int count);
   void PositionOnPhysicalRecord(int record);
+  void GoBeforeFirst();
+  void GoBehindLast();
+  void GoBackTo(const std::uint8_t* bookmark, TStanding stood);
+  void LeaveGap() {
+    if (place_.Standing == csInGap) place_.Standing = csOnRecord;
+  }
+  void ForgetKey() { place_.Entry = place_.RecordNo = 0; }  // GetBookmark then makes one from record_
 
   // Record operations.
   class TRecordChange;
@@ -411,19 +427,6 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void BuildFilters();
   void FindLiveRecords();
   void FindRecordsInRange();
-
-  // BLOBs of a record buffer.
-  struct TBlobHandle;
-  template <class TUse>
-  void ForEachBlobField(const TUse& use) const;
-  TBlobHandle* FindHandle(std::int32_t handle);
-  TBlobHandle* FindHandle(const TFieldDesc& desc, const std::uint8_t* record);
-  TBlobHandle& AddHandle(const TFieldDesc& desc, std::uint8_t* record, bool empty = false);
-  EngineErrorCode FreeHandle(const TFieldDesc& desc, std::uint8_t* record);
-  void OwnBlobs(std::uint8_t* buffer);
-  void KeepBlobs(std::uint8_t* buffer, const std::uint8_t* stored);
-  void EndSavingBlobs(bool saved);
-  void ReleaseRecordBlobs(std::uint8_t* buffer);
 
   // Words of the full-text index.
   template <class TUse>
@@ -452,9 +455,6 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   // --- The position
   TPlace place_;
-  std::uint32_t place_changes_ = 0;  // the table's change count when place_ was taken
-  int physical_record_ = 0;          // only in record order
-  bool before_record_ = false;       // the old record is gone, and the current one behind it has not been read yet
 
   // The places of the visible records in the current index. Without this list a move passes every hidden record on its
   // way. It is made once so many were passed that making it costs no more.
@@ -479,7 +479,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     TKeyBuffer Key;
   };
   std::vector<TKeyChange> key_changes_;  // not flushed yet, so that a TWriting can take them back
-  bool noting_key_changes_ = false;
+  bool keeps_failed_changes_ = false;    // of a TWriting that is under way
 
   // --- Filters
   std::vector<std::unique_ptr<TLocalFilter>> filters_;
@@ -490,15 +490,6 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   std::uint32_t visible_version_ = 0;  // to be raised with every change of visible_
 
   // --- BLOBs and the full-text index
-  struct TBlobHandle {
-    std::int32_t Handle = 0;
-    std::unique_ptr<TBlobBuffer> Blob;
-    std::int32_t Block = 0, ChangeNo = 0;  // of the stored BLOB
-    bool Saving = false;                   // between StampModifiedBlobs and EndSavingBlobs
-    std::int32_t FirstNewBlock = 0;        // of a new chain beside the old one, which is still there; 0: there is none
-  };
-  std::vector<TBlobHandle> blobs_;
-  bool replacing_blobs_ = false;       // the BLOB file notes what SaveBlobs replaces
-  std::int32_t last_blob_handle_ = 0;  // handles count down from -1
+  TOpenBlobs blobs_{*this};
   bool text_params_changed_ = false;
 };

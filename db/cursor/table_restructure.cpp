@@ -414,10 +414,11 @@ void TLocalCursor::RemoveDuplicateRecord(TRecord& record, std::span<const int> s
   }
 
   std::vector<std::uint8_t> image(record.Data(), record.Data() + record.GetSize());
-  ClearRecordBlobs(image.data());
+  blobs_.ClearRecordBlobs(image.data());
   if (has_keys(TextIndex)) DeleteRecordTextWords(image.data());
-  StampModifiedBlobs(image.data());
-  if (SaveBlobs()) StoreBlobFieldValues(image.data());
+  blobs_.StampModifiedBlobs(image.data());
+  if (blobs_.SaveBlobs()) blobs_.StoreBlobFieldValues(image.data());
+  blobs_.EndSavingBlobs(true);
   FreeAllBlobs(false);
 
   SelectIndex(DeletedIndex);

@@ -238,6 +238,7 @@ void TRemoteCursor::ForgetTable() {
   filters_.clear();
   expressions_.clear();
   position_no_ = physical_record_ = record_count_ = 0;
+  at_begin_ = at_end_ = false;
 }
 
 void TRemoteCursor::SetSuppressAutoInc(bool on, bool force) {

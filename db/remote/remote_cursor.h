@@ -30,6 +30,8 @@ class TRemoteCursor final : public TDataCursor {
   void SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
                 int end_field_count) override;
   void ResetRange() override;
+  bool IsBOF() const override { return at_begin_; }
+  bool IsEOF() const override { return at_end_; }
   void SetToBegin() override;
   void SetToEnd() override;
   void MoveBy(int count) override;
@@ -148,6 +150,7 @@ class TRemoteCursor final : public TDataCursor {
   // Where the server's cursor stood in its last reply.
   std::array<std::uint8_t, KeyBufferSize> position_key_{};
   int position_no_ = 0, physical_record_ = 0, record_count_ = 0;
+  bool at_begin_ = false, at_end_ = false;
 
   // The records that came ahead, the request that brought them, and the link's change count at that moment.
   TRemoteMessage saved_reply_;
