@@ -150,7 +150,7 @@ TEST_F(Blobs, OfADeletedRecordAreGone) {
 
 // Reading a text for a filter ends neither the scan's lock nor the record's handle (C3).
 TEST_F(Blobs, AreReadWithinAnotherReading) {
-  session.Settings.StrictChangeDetection = true;
+  session.ChangeSettings({{.StrictChangeDetection = true}});
   TDataSession other_session;
   const auto others = other_session.OpenDatabase("", folder.Path);
   const auto locked = [&] {

@@ -118,7 +118,7 @@ TEST_F(Changes, LeaveTheRecordInAnotherOrder) {
   TLocalCursor& other = program.Horses;
   int age = 100;
   for (const bool strict : {false, true}) {
-    session.Settings.StrictChangeDetection = strict;
+    session.ChangeSettings({{.StrictChangeDetection = strict}});
     for (const auto& [from, to] : {std::pair("", "ByAge"), {"ByAge", ""}, {"ByAge", "ByName"}}) {
       for (const int changed : {10, 30, 50}) {
         SCOPED_TRACE(std::string(from) + " to " + to + ", changed " + std::to_string(changed));
@@ -330,7 +330,7 @@ TEST_F(Changes, OfTwoProgramsMix) {
 
 // An operation within another one does not give back the lock under which the outer one reads.
 TEST_F(Changes, WaitForTheOutermostReading) {
-  session.Settings.StrictChangeDetection = true;
+  session.ChangeSettings({{.StrictChangeDetection = true}});
   LockPatience = 5;
   TOtherProgram program(folder.Path);
   TLocalCursor& other = program.Horses;

@@ -37,7 +37,7 @@ bool TLocalCursor::SameRecord(const std::uint8_t* buffer, const std::uint8_t* st
 }
 
 void TLocalCursor::BeginEditing(const std::uint8_t* buffer) {
-  const bool optimistic = directory_->Session().Settings.LockProtocol == lpOptimistic;
+  const bool optimistic = directory_->Session().Settings().LockProtocol == lpOptimistic;
   const int locked = locked_record_;
   if (!optimistic) LockRecord();
   if (buffer && !table_->IsExclusive() && !SameRecord(buffer, record_.data())) {

@@ -278,7 +278,8 @@ TEST_F(Rows, EditedElsewhereAreLeftAlone) {
   TLocalCursor yours(other_session.OpenDatabase("", folder.Path));
   yours.SetTableName("Notes");
   yours.OpenCursor();
-  session.Settings.LockWaitTime = 600'000;  // who edits needs the table that is held meanwhile: nobody waits for him
+  // Who edits needs the table that is held meanwhile: nobody waits for him.
+  session.ChangeSettings({{.LockWaitTime = 600'000}});
   for (const bool in_transaction : {false, true}) {
     TTestRow your_row = Edit(yours, 2);
     if (in_transaction) database->StartTransaction();
@@ -304,7 +305,7 @@ TEST_F(Rows, DeletedInATransactionStayLockedUntilItEnds) {
   const auto mine = Open();
   AppendNote(*mine, 1, "Star");
   TDataSession other_session;
-  other_session.Settings.LockRetryCount = 0;
+  other_session.ChangeSettings({{.LockRetryCount = 0}});
   TLocalCursor yours(other_session.OpenDatabase("", folder.Path));
   yours.SetTableName("Notes");
   yours.OpenCursor();
@@ -319,7 +320,9 @@ TEST_F(Rows, DeletedInATransactionStayLockedUntilItEnds) {
 }
 
 TEST_F(Rows, EditedByTwoAreRefusedToTheSecond) {
-  session.Settings.LockProtocol = lpOptimistic;
+  TSessionSettings settings;
+  settings.LockProtocol = lpOptimistic;
+  session.ChangeSettings(settings);
   const auto mine = Open(), yours = Open();
   AppendNote(*mine, 1, "Star");
   TTestRow my_row = Edit(*mine, 1), your_row = Edit(*yours, 1);

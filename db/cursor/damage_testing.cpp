@@ -142,7 +142,7 @@ class TProgram {
  public:
   TProgram(const std::string& path, const std::function<void(const std::string&)>& tell) : tell_(tell) {
     session_.AddPassword("Star");
-    session_.Settings.LockRetryCount = 0;
+    session_.ChangeSettings({{.LockRetryCount = 0}});
     database_ = session_.OpenDatabase("", path);
   }
 

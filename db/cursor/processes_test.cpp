@@ -37,8 +37,7 @@ class Processes : public TNotesTest {
   // Works with one table like any program, until it is told to stop.
   static void Work(const std::string& path, TDiary& diary, int worker) {
     TDataSession own;
-    own.Settings.LockRetryCount = 3000;
-    own.Settings.LockWaitTime = 1;
+    own.ChangeSettings({{.LockRetryCount = 3000, .LockWaitTime = 1}});
     const auto data = own.OpenDatabase("", path);
     TLocalCursor notes(data);
     notes.SetTableName("Notes");

@@ -28,9 +28,10 @@ class TDataSession {
   TDataSession(const TDataSession&) = delete;
   TDataSession& operator=(const TDataSession&) = delete;
 
-  TSessionSettings Settings;         // new sizes of buffers count for tables that are opened later
-  virtual void SettingsChanged() {}  // to be called after a change, for a server has settings of its own
-  int GetProgressStepPercent() const { return Settings.ProgressSteps == 0 ? 100 : 100 / Settings.ProgressSteps; }
+  // New sizes of buffers count for tables that are opened later.
+  virtual void ChangeSettings(const TSessionSettings& settings) { settings_ = settings; }
+  const TSessionSettings& Settings() const { return settings_; }
+  int GetProgressStepPercent() const { return settings_.ProgressSteps == 0 ? 100 : 100 / settings_.ProgressSteps; }
 
   // The folder of temporary tables and files, at first the system's. An empty name stands for the folder in which the
   // program was started.
@@ -49,6 +50,7 @@ class TDataSession {
   std::shared_ptr<TLocalDirectory> OpenDatabase(std::string_view name, const std::string& folder = {});
 
  private:
+  TSessionSettings settings_;
   std::string default_dir_, private_dir_;
   std::vector<std::string> passwords_;
   std::vector<std::weak_ptr<TLocalDirectory>> databases_;

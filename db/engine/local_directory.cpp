@@ -63,34 +63,22 @@ TDataTable& TLocalDirectory::OpenTable(const std::string& name, const TTableUse&
   TDataTable* table = Find(name, use.InMemory);
   const bool has_cursors = table && table->OpenCount() > 0;  // a transaction holds tables without any
   if (has_cursors && !use.IsClone && (use.Exclusive || table->UseCount() > 0)) RaiseInUse(name);
-  if (!table) {
-    table = &AddTable(name, use);
-  } else {
-    if (use.Exclusive) KeepAlone(*table);
-    table->Open();
-  }
+  if (!table) return AddTable(name, use);
   if (use.Exclusive) table->IncUseCount();
+  table->Open();
   return *table;
 }
 
-// A table that is opened in a transaction is not exclusive itself, because the transaction keeps it when its cursor
-// closes, and others may open it then. Other programs are kept out of its files until the transaction ends: its cursor
-// may have dropped an index that they would read by.
+// A table that is opened in a transaction takes locks as any other, also for a cursor that wants it exclusively: the
+// transaction keeps it when that cursor closes, and others may open it then.
 TDataTable& TLocalDirectory::AddTable(const std::string& name, const TTableUse& use) {
   auto table = MakeTable(name, use);
-  if (!in_transaction_ || use.Temporary) {
-    table->Open();
-  } else {
-    table->SetExclusive(false);
-    table->Open();
-    if (use.Exclusive) KeepAlone(*table);
-    table->StartTransaction();
-  }
+  const bool in_transaction = in_transaction_ && !use.Temporary;
+  if (in_transaction) table->SetExclusive(false);
+  table->Open();
+  if (use.Exclusive) table->IncUseCount();
+  if (in_transaction) table->StartTransaction();
   return *tables_.emplace_back(std::move(table));
-}
-
-void TLocalDirectory::KeepAlone(TDataTable& table) const {
-  if (!EngineFileList().KeepAlone(*table.Data().File(), true)) RaiseInUse(table.GetTableName());
 }
 
 void TLocalDirectory::CloseTable(TDataTable& table, bool discard) {
@@ -167,9 +155,7 @@ void TLocalDirectory::Rollback() {
   if (failure) std::rethrow_exception(failure);
 }
 
-// Tables that only the transaction has held open are closed, and files that it has kept to itself are open to others.
+// Tables that only the transaction has held open are closed.
 void TLocalDirectory::CloseUnused() {
   std::erase_if(tables_, [](const auto& table) { return table->OpenCount() == 0; });
-  for (const auto& table : tables_)
-    if (table->UseCount() == 0) EngineFileList().KeepAlone(*table->Data().File(), false);
 }

@@ -31,7 +31,7 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   TDataSession& Session() const;  // 11010: the session has ended
   const std::string& GetPath() const override { return path_; }
   const std::string& GetName() const override { return path_; }
-  const TStorageSettings& Settings() const override { return session_->Settings; }
+  const TStorageSettings& Settings() const override { return session_->Settings(); }
   std::string GetPrivateDir() const override { return session_->GetPrivateDir(); }
 
   // A cursor says when it is made and destroyed, not when it opens and closes.
@@ -78,7 +78,6 @@ class TLocalDirectory final : public TDataDirectory, public TStorageDirectory {
   void CheckUnused(const std::string& name, bool in_memory) const;  // 11013: the table is open here
   std::unique_ptr<TDataTable> MakeTable(const std::string& name, const TTableUse& use);
   TDataTable& AddTable(const std::string& name, const TTableUse& use);
-  void KeepAlone(TDataTable& table) const;  // 11013: the table is open elsewhere
   std::vector<TDataTable*> TablesOfTransactions() const;
   void CloseUnused();
 

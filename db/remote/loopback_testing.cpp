@@ -249,13 +249,14 @@ class TLoopbackServer::TServedSession {
   }
 
   void TakeSettings(TRemoteMessage& request) {
-    TSessionSettings& settings = session_.Settings;
+    TSessionSettings settings = session_.Settings();
     settings.ForceBufferFlush = request.GetFlag();
     settings.StrictChangeDetection = request.GetFlag();
     settings.LockRetryCount = request.Get<uint8_t>();
     settings.LockWaitTime = request.Get<uint16_t>();
     if (version_ >= 30400) settings.LockProtocol = static_cast<TLockProtocol>(request.Get<uint8_t>());
     settings.ProgressSteps = request.Get<uint16_t>();
+    session_.ChangeSettings(settings);
   }
 
   // --- Cursors

@@ -67,10 +67,11 @@ TEST(RemoteLink, ASessionSendsTheseBytes) {
   session.Link().OnTrace = [&](const std::string& line) { trace.push_back(line); };
   session.Start();
   EXPECT_EQ(session.Link().ServerVersion(), 30300);
-  session.Settings.LockProtocol = lpOptimistic;
-  session.SettingsChanged();  // nothing that it could be told
-  session.Settings.LockWaitTime = 7;
-  session.SettingsChanged();
+  TSessionSettings settings;
+  settings.LockProtocol = lpOptimistic;
+  session.ChangeSettings(settings);  // nothing that it could be told
+  settings.LockWaitTime = 7;
+  session.ChangeSettings(settings);
   session.RemoveAllPasswords();
   session.Link().Logout();
   ended.wait(false);

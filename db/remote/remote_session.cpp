@@ -13,18 +13,19 @@ void TRemoteSession::Start() {
   SendSessionParams();
 }
 
-void TRemoteSession::SettingsChanged() {
+void TRemoteSession::ChangeSettings(const TSessionSettings& settings) {
+  TDataSession::ChangeSettings(settings);
   if (Link().LoggedIn()) SendSessionParams();
 }
 
 // Sends the settings, unless the server has them already.
 void TRemoteSession::SendSessionParams() {
   TRemoteMessage request(REQUEST_SESSIONPARAMS);
-  request.PutFlag(Settings.ForceBufferFlush).PutFlag(Settings.StrictChangeDetection);
-  request.Put<std::uint8_t>(std::clamp(Settings.LockRetryCount, 0, 255));
-  request.Put<std::uint16_t>(std::clamp(Settings.LockWaitTime, 0, 65535));
-  if (Link().ServerVersion() >= 30400) request.Put<std::uint8_t>(Settings.LockProtocol);
-  request.Put<std::uint16_t>(Settings.ProgressSteps);
+  request.PutFlag(Settings().ForceBufferFlush).PutFlag(Settings().StrictChangeDetection);
+  request.Put<std::uint8_t>(std::clamp(Settings().LockRetryCount, 0, 255));
+  request.Put<std::uint16_t>(std::clamp(Settings().LockWaitTime, 0, 65535));
+  if (Link().ServerVersion() >= 30400) request.Put<std::uint8_t>(Settings().LockProtocol);
+  request.Put<std::uint16_t>(Settings().ProgressSteps);
   if (request.Payload() == sent_params_) return;
   sent_params_.clear();
   Link().PerformRequest(request);

@@ -21,7 +21,7 @@ class TRemoteSession final : public TDataSession {
   TRemoteLink& Link() const { return databases_->Link; }
   void Start();  // connects, logs in and sends the settings
 
-  void SettingsChanged() override;
+  void ChangeSettings(const TSessionSettings& settings) override;  // the server has settings of its own
   void AddPassword(const std::string& password) override;
   void RemovePassword(const std::string& password) override;
   void RemoveAllPasswords() override;

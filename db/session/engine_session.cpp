@@ -201,7 +201,7 @@ void TEngineSession::Start() {
     else if (!is_default_)
       own_session_ = std::make_unique<TDataSession>();
     session_ = own_session_ ? own_session_.get() : &GetEngineSession();
-    session_->Settings = settings_;
+    session_->ChangeSettings(settings_);
     session_->SetPrivateDir(private_dir_);
   }
   if (Remote()) StartRemote();

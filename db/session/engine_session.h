@@ -194,9 +194,7 @@ class TEngineSession : public TComponent {
   template <class TStruct, class T, class TValue>
   void Change(T TStruct::*setting, TValue value) {
     settings_.*setting = static_cast<T>(value);
-    if (!session_) return;
-    session_->Settings.*setting = static_cast<T>(value);
-    session_->SettingsChanged();
+    if (session_) session_->ChangeSettings(settings_);
   }
   template <class T>
   void SetRemote(T& property, const T& value) {

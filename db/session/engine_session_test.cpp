@@ -32,11 +32,11 @@ TEST_F(TSessionTest, SettingsReachTheEngine) {
   session->SetProgressSteps(101);
   session->SetPrivateDir(folder.Path);
   session->SetActive(true);
-  EXPECT_EQ(session->Session().Settings.LockRetryCount, 3);
-  EXPECT_EQ(session->Session().Settings.ProgressSteps, 20);
+  EXPECT_EQ(session->Session().Settings().LockRetryCount, 3);
+  EXPECT_EQ(session->Session().Settings().ProgressSteps, 20);
   EXPECT_EQ(session->Session().GetPrivateDir(), folder.Path);
   session->SetLockProtocol(lpOptimistic);
-  EXPECT_EQ(session->Session().Settings.LockProtocol, lpOptimistic);
+  EXPECT_EQ(session->Session().Settings().LockProtocol, lpOptimistic);
   EXPECT_EQ(ErrorOf([&] { session->SetRemoteHost("server"); }), "Cannot perform this operation on an active session.");
   session->SetActive(false);
   session->SetRemotePort(1);  // nobody listens there
@@ -178,7 +178,7 @@ TEST_F(TSessionTest, AFormOpensWhatItDescribes) {
   EXPECT_TRUE(data->Connected());
   EXPECT_EQ(horses->Database(), data);
   EXPECT_TRUE(session->Active());
-  EXPECT_EQ(session->Session().Settings.LockProtocol, lpOptimistic);
+  EXPECT_EQ(session->Session().Settings().LockProtocol, lpOptimistic);
 }
 
 TEST_F(TSessionTest, WhatEndsClosesWhatIsOpenInIt) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "db/engine/engine.h"
+#include "db/engine/languages.h"
 #include "db/sql/local_statement.h"
 #include "db/sql/statement_words.h"
 #include "db/values/text_helpers.h"

@@ -261,7 +261,6 @@ void TChangeJournal::EndChange(THeader& after) {
   after.State = Over;
   Must(file_.WriteHeader(after));
   file_.WriteHeader(after);  // over the one that says under way: else damage to the first would take the change back
-  last_own_header_ = after.Sequence;
 }
 
 void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
@@ -269,9 +268,10 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
   file_.Open(true);
   TJournalFile::TLock lock(file_);
   THeader header = file_.ReadHeader();
-  if (header.Sequence != last_own_header_) ++times_of_others_;
-  for (TTableWrites* table : tables)
-    if (std::exchange(table->times_of_others_, times_of_others_) != times_of_others_) table->Forget();
+  const auto settle = [&] {  // which may write into the tables
+    for (TTableWrites* table : tables) table->Forget();
+    Settle(header);
+  };
 
   std::int64_t size = 0;
   for (const TTableWrites* table : tables)
@@ -281,7 +281,7 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
   const bool logged = size <= MaxLogged && (flush || !header.IsEmpty());
   if (header.State == UnderWay || header.Run != run_ ||
       header.Next.At > (logged ? MostInJournal : TJournalFile::FirstSection))
-    Settle(header);
+    settle();
   if (header.IsEmpty()) header.BeginAnew();
   if (logged) FindLoggedFiles(header);
 
@@ -295,7 +295,7 @@ void TChangeJournal::Save(std::span<TTableWrites* const> tables, bool flush) {
     // A disk that refuses this too leaves the journal to whoever comes next.
     const int error = GetOSLastError();
     try {
-      Settle(header);
+      settle();
     } catch (const EEngineError&) {
     }
     SetOSLastError(error);

@@ -74,7 +74,4 @@ class TChangeJournal {
   TPlace known_ = {};
   std::uint64_t known_stamp_ = 0;
   std::int64_t grown_ = 0;  // the file's size, or less
-
-  std::uint64_t last_own_header_ = 0;
-  int times_of_others_ = 0;  // raised when others have written since
 };

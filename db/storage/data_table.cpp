@@ -20,7 +20,9 @@ constexpr TExtensions NewExtensions = {".BNW", ".INW", ".DNW"};
 }  // namespace
 
 TDataTable::TDataTable(TStorageDirectory& directory)
-    : directory_(directory), data_(*this), index_(*this), blob_(*this) {}
+    : directory_(directory), data_(*this), index_(*this), blob_(*this), locks_(*this, data_, index_, blob_, [this] {
+        return CheckForChanges();
+      }) {}
 
 TDataTable::~TDataTable() {
   try {
@@ -77,6 +79,7 @@ void TDataTable::Open() {
     read_only_ = read_only_ || file->ReadOnly || file->ReadOnlyAttr;
     read_only_attr_ = read_only_attr_ || file->ReadOnlyAttr;
   }
+  if (!exclusive_ && !read_only_attr_) locks_.Begin();
   unsure_ = false;
   SetSaved();
   ++change_count_;
@@ -151,7 +154,7 @@ void TDataTable::OpenBlobFile() {
 
 void TDataTable::CloseFiles() {
   writes_.Clear();
-  writes_.Forget();
+  locks_.End();
   for (TFileHandler* file : Files()) file->Close();
   if (std::exchange(blob_made_, false) && !written_) EngineFileList().DeleteFile(blob_.FileName, in_memory_);
 }
@@ -163,22 +166,18 @@ void TDataTable::Close(bool discard) {
   std::exception_ptr failure;
   try {
     if (exclusive_ && !(discard && temporary_)) FlushBuffers();
-    WriteUnlock();
-    UnlockAllRecords(false);
-    ReadUnlock();
-    QueryReadUnlock();
   } catch (...) {
     failure = std::current_exception();
   }
-  // What could not be unlocked goes with the files.
-  locked_records_.clear();
-  cursor_locks_.clear();
-  read_ = statement_ = {};
-  write_locked_ = statement_waits_ = false;
   CloseFiles();
   writes_.Leave();
   opened_ = index_recreated_ = written_ = false;
   if (failure) std::rethrow_exception(failure);
+}
+
+void TDataTable::IncUseCount() {
+  if (!EngineFileList().KeepAlone(*data_.File(), true)) Raise(ENGINE_OSEACCES);
+  ++use_count_;
 }
 
 void TDataTable::CreateTable(const TTableDefinition& definition, const TComplete& complete) {
@@ -328,7 +327,7 @@ void TDataTable::RestoreIndexFile(bool keep_current, bool delete_backup) {
 void TDataTable::CheckHeaders() {
   struct TLock {  // others may be about to write
     TDataTable& Table;
-    const bool WasHeld = Table.read_.Held;
+    const bool WasHeld = Table.locks_.State() == TTableLocks::lsReading;
     explicit TLock(TDataTable& table) : Table(table) { Table.ReadLock(); }
     ~TLock() {
       if (!WasHeld) Table.ReadUnlock();
@@ -350,7 +349,7 @@ TDataTable::THeadersOK TDataTable::VerifyRepairHeaders(TStorageCursor& cursor, b
 
 // --- Caches --------------------------------------------------------------------------------------------------------
 
-bool TDataTable::KeepsChanges() const { return transaction_ || write_locked_ || journaled_; }
+bool TDataTable::KeepsChanges() const { return transaction_ || locks_.State() == TTableLocks::lsWriting || journaled_; }
 
 // The data header is written with everything else: its change counter alone then tells others that something is new.
 void TDataTable::WriteCaches(const TFlush& what) {
@@ -426,7 +425,6 @@ void TDataTable::MarkHeadersChanged(bool data, bool index, bool blob) {
 }
 
 void TDataTable::DiscardBuffers(bool trim, bool reread) {
-  writes_.Forget();
   data_.DropCachedRecords();
   index_.DropPages(false);
   if (HasBlobs()) blob_.DropCachedBlocks();
@@ -440,11 +438,126 @@ void TDataTable::DiscardBuffers(bool trim, bool reread) {
   ++change_count_;
 }
 
+// Called whenever a lock was taken. What a killed program has left half written is put back before anything is read.
 bool TDataTable::CheckForChanges() {
-  if (!data_.RefreshHeader()) return false;
+  unsure_ = writes_.Recover() || unsure_ || data_.RefreshHeader();
+  if (!unsure_) return false;
   ++others_changes_;
-  index_.ReadHeader();
-  if (HasBlobs()) blob_.ReadHeader();
-  DiscardBuffers(false, false);
+  writes_.Forget();
+  DiscardBuffers(false, true);
+  unsure_ = false;  // if a header could not be read, the next lock tries again
   return true;
+}
+
+// --- Locks and transactions ----------------------------------------------------------------------------------------
+
+bool TDataTable::WriteLock() {
+  if (locks_.State() != TTableLocks::lsWriting) flushed_ = false;
+  return locks_.WriteLock();
+}
+
+void TDataTable::WriteUnlock() {
+  if (locks_.State() != TTableLocks::lsWriting) return;
+  if (!flushed_) {
+    // The operation has failed before its flush. When it had changed nothing, the caches are good.
+    try {
+      if (journaled_) WriteCaches({});
+      if (!journaled_ || !writes_.IsEmpty()) DropWrites();
+    } catch (const std::exception&) {
+      unsure_ = true;
+    }
+  }
+  locks_.WriteUnlock();
+}
+
+void TDataTable::StartTransaction() {
+  if (transaction_ || read_only_ || !opened_) return;
+  if (exclusive_) FlushBuffers();
+  index_.WriteDirtyPages(true);
+  locks_.BeginTransactionLock();
+  transaction_ = true;
+}
+
+void TDataTable::EndTransaction() {
+  transaction_ = false;
+  locks_.EndTransactionLock();
+  // Others may open the files again, unless a cursor still has the table to itself.
+  if (use_count_ == 0) EngineFileList().KeepAlone(*data_.File(), false);
+}
+
+void TDataTable::Rollback() {
+  if (!transaction_) return;
+  std::exception_ptr failure;
+  try {
+    writes_.Clear();
+    DiscardBuffers(true, true);
+    index_.DropPages(true);
+    ++others_changes_;  // temporary indexes are as before the transaction, and may not know what others did before it
+  } catch (...) {
+    unsure_ = true;
+    failure = std::current_exception();
+  }
+  EndTransaction();
+  if (failure) std::rethrow_exception(failure);
+}
+
+void StartTransactions(std::vector<TDataTable*> tables) {
+  // Tables are locked in one order everywhere, so that two programs never wait for each other.
+  const auto by_name = [](const TDataTable* a, const TDataTable* b) { return a->GetTableName() < b->GetTableName(); };
+  std::sort(tables.begin(), tables.end(), by_name);
+  std::size_t started = 0;
+  try {
+    for (; started < tables.size(); ++started) tables[started]->StartTransaction();
+  } catch (...) {
+    while (started > 0) tables[--started]->Rollback();
+    throw;
+  }
+}
+
+void CommitTables(const std::vector<TDataTable*>& all, bool end_transaction, bool force_flush) {
+  std::vector<TDataTable*> tables;
+  for (TDataTable* table : all)
+    if (table->transaction_) tables.push_back(table);
+  if (tables.empty()) return;
+
+  // All tables at once: whoever holds some while it waits for others may wait for somebody who does the same.
+  const TDataTable* busy = nullptr;
+  const auto try_lock = [&] {
+    for (std::size_t locked = 0; locked < tables.size(); ++locked) {
+      if (tables[locked]->locks_.LockForCommit()) continue;
+      busy = tables[locked];
+      while (locked > 0) tables[--locked]->locks_.EndCommit(false);
+      return false;
+    }
+    return true;
+  };
+  if (!TryPatiently(try_lock)) busy->Raise(ENGINE_LOCKTIMEOUT);
+
+  try {
+    std::vector<TTableWrites*> writes;
+    for (TDataTable* table : tables) {
+      table->WriteCaches({});
+      table->index_.WriteDirtyPages(true);
+      if (table->journaled_) writes.push_back(&table->writes_);
+    }
+    SaveWrites(writes, force_flush || tables.front()->directory_.Settings().ForceBufferFlush);
+  } catch (...) {
+    // The changes still wait, in what the tables are about to write: for another try, or for the rollback.
+    for (TDataTable* table : tables) {
+      table->locks_.EndCommit(false);
+      table->unsure_ = true;
+    }
+    throw;
+  }
+
+  for (TDataTable* table : tables) {
+    ++table->change_count_;
+    table->SetSaved();
+    if (end_transaction) {
+      table->TrimCaches();
+      table->EndTransaction();
+    } else {
+      table->locks_.EndCommit(true);
+    }
+  }
 }

@@ -2,9 +2,7 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -13,6 +11,7 @@
 #include "db/storage/index_file.h"
 #include "db/storage/storage_context.h"
 #include "db/storage/table_extensions.h"
+#include "db/storage/table_locks.h"
 #include "db/storage/table_writes.h"
 
 // What a new table is made of.
@@ -64,8 +63,10 @@ class TDataTable final : public TTableOfFiles {
   int OpenCount() const { return open_count_; }
   bool IsOpen() const { return opened_; }
 
-  // Counts the cursors that have the table exclusively: one and its clones. The directory keeps this count.
-  void IncUseCount() { ++use_count_; }
+  // Count the cursors that have the table exclusively: one and its clones. The first one keeps everybody else out of
+  // its files, 11013 if they are there; in a transaction until that ends, since it may have dropped an index that
+  // others would read by.
+  void IncUseCount();
   void DecUseCount() {
     if (use_count_ > 0) --use_count_;
   }
@@ -127,37 +128,34 @@ class TDataTable final : public TTableOfFiles {
   std::uint32_t GetChangeCount() const { return change_count_; }
   std::uint32_t GetOthersChanges() const { return others_changes_; }  // the same for changes of other sessions only
 
-  // To be called with a lock held. True: another process has changed the table; the caches are dropped.
-  bool CheckForChanges();
-
-  // A save has failed, and the disk may not have let its traces be removed: the headers are not to be believed before
-  // the next lock, which sees to that.
+  // A save has failed, and the disk may not have let its traces be removed, or a header could not be read: the headers
+  // are not to be believed before the next lock, which sees to that.
   bool IsUnsure() const { return unsure_; }
 
   // Unlocking never raises.
   //
-  // The lock of one reading operation, and that of a whole SQL statement. True: as CheckForChanges. Nothing when the
-  // table is exclusive or one of its locks is held already. 10249: the table stays busy.
-  bool ReadLock();
-  void ReadUnlock();
-  bool QueryReadLock();
-  void QueryReadUnlock();
+  // The lock of one reading operation, and that of a whole SQL statement. True: others have changed the table, and the
+  // caches are dropped. Nothing when the table is exclusive or one of its locks is held already. 10249: the table stays
+  // busy.
+  bool ReadLock() { return locks_.ReadLock(); }
+  void ReadUnlock() { locks_.ReadUnlock(); }
+  bool QueryReadLock() { return locks_.QueryReadLock(); }
+  void QueryReadUnlock() { locks_.QueryReadUnlock(); }
 
   // Keeps everybody else out. The table's own read locks are given up for as long.
   bool WriteLock();
   void WriteUnlock();
 
-  // 10258: another user, session or cursor holds it, perhaps after a while of waiting. True: as CheckForChanges. In a
+  // 10258: another user, session or cursor holds it, perhaps after a while of waiting. True: as ReadLock. In a
   // transaction the release waits for its end.
-  bool LockRecord(std::int32_t record, bool wait = true);
-  void UnlockRecord(std::int32_t record);  // 10242: it is not locked
-  void UnlockAllRecords(bool deferred_only);
-  bool IsRecordLocked(std::int32_t record) const { return locked_records_.count(record) > 0; }
+  bool LockRecord(std::int32_t record, bool wait = true) { return locks_.LockRecord(record, wait); }
+  void UnlockRecord(std::int32_t record) { locks_.UnlockRecord(record); }  // 10242: it is not locked
+  bool IsRecordLocked(std::int32_t record) const { return locks_.IsRecordLocked(record); }
 
   // Which records cursors hold: a cursor refuses a second lock of the same record.
-  void AddCursorLock(std::int32_t record) { cursor_locks_.insert(record); }
-  void RemoveCursorLock(std::int32_t record) { cursor_locks_.erase(record); }
-  bool IsCursorLocked(std::int32_t record) const { return cursor_locks_.count(record) > 0; }
+  void AddCursorLock(std::int32_t record) { locks_.CursorLocks.insert(record); }
+  void RemoveCursorLock(std::int32_t record) { locks_.CursorLocks.erase(record); }
+  bool IsCursorLocked(std::int32_t record) const { return locks_.CursorLocks.count(record) > 0; }
 
   // Keeps other writers out until the end, while readers go on. CommitTables and Rollback end it.
   // A table that is opened while its database is in a transaction starts its own; otherwise see StartTransactions.
@@ -182,11 +180,6 @@ class TDataTable final : public TTableOfFiles {
  private:
   friend void CommitTables(const std::vector<TDataTable*>& tables, bool end_transaction, bool force_flush);
 
-  struct TReaderLock {
-    bool Held = false;
-    int IndexSlot = 0, BlobSlot = 0;
-  };
-
   std::string PathOf(const std::string& name, const char* extension) const;
   std::vector<TFileHandler*> Files();  // in the order in which they may appear and vanish: ".DAT" makes a table
   void SetFileNames();
@@ -195,7 +188,6 @@ class TDataTable final : public TTableOfFiles {
   void OpenFiles();
   void OpenBlobFile();
   void CloseFiles();
-  bool NeedsNoLocks() const { return exclusive_ || read_only_attr_; }
   [[noreturn]] void Raise(int code) const;
 
   void WriteCaches(const TFlush& what);  // a journaled table's into writes_
@@ -205,42 +197,35 @@ class TDataTable final : public TTableOfFiles {
   std::int64_t GetContentSize();
   void SetSaved();
 
-  bool LookForChanges();
-  bool TakeReadLock(TReaderLock& lock);
-  void TakeReadBytes(TReaderLock& lock);
-  void GiveReadBytes(TReaderLock& lock);
-  bool TryWriteRanges();
-  void GiveWriteRanges();
-  void SuspendReading();
-  void ResumeReading();
+  bool CheckForChanges();
   void EndTransaction();
 
   TStorageDirectory& directory_;
   std::string name_;
-  bool exclusive_ = false, in_memory_ = false, temporary_ = false;
-  bool repairing_ = false, forgiving_ = false;
-  bool blob_made_ = false;  // for a repair, in place of the one that is missing
-  bool opened_ = false, read_only_ = false, read_only_attr_ = false;
-  bool index_recreated_ = false, written_ = false;
-  int open_count_ = 0, use_count_ = 0;
-  std::uint32_t change_count_ = 1, others_changes_ = 0;
+  bool exclusive_ = false, in_memory_ = false, temporary_ = false, repairing_ = false;  // set before it is opened
 
-  bool journaled_ = false;  // not in memory and not temporary: a failed or killed change must leave no trace
   TTableWrites writes_;
-  bool unsure_ = false;  // a save has failed: the files may not have been put back before they were read again
   TDataFile data_;
   TIndexFile index_;
   TBlobFile blob_;
-  std::int64_t saved_size_ = 0;  // of an exclusive table, when it was last written
-  int waiting_changes_ = 0;
+  TTableLocks locks_;
 
-  std::map<std::int32_t, bool> locked_records_;  // true: to be unlocked at the end of the transaction
-  std::set<std::int32_t> cursor_locks_;
-  TReaderLock read_, statement_;
-  bool statement_waits_ = false;  // statement_ was given up for a writer's lock, and is taken again after that
-  bool write_locked_ = false, write_ranges_ = false;
-  bool flushed_ = false;  // FlushBuffers was called since the write lock was taken
-  bool transaction_ = false, transaction_lock_ = false;
+  // What opening the table has found.
+  int open_count_ = 0, use_count_ = 0;
+  bool opened_ = false, read_only_ = false, read_only_attr_ = false;
+  bool journaled_ = false;  // not in memory and not temporary: a failed or killed change must leave no trace
+  bool index_recreated_ = false;
+  bool forgiving_ = false;  // see ForgivesHeaders
+  bool blob_made_ = false;  // for a repair, in place of the one that is missing
+
+  // Changes, in the caches and in the files.
+  std::uint32_t change_count_ = 1, others_changes_ = 0;
+  bool transaction_ = false;     // they wait for the commit, also those of an exclusive table
+  bool flushed_ = false;         // FlushBuffers was called since the write lock was taken
+  bool written_ = false;         // see WrittenSinceOpened
+  bool unsure_ = false;          // see IsUnsure
+  int waiting_changes_ = 0;      // of an exclusive table, since it was last written
+  std::int64_t saved_size_ = 0;  // of an exclusive table, when it was last written
 };
 
 // Starts a transaction on each of the tables, or on none.

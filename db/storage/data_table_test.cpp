@@ -221,6 +221,17 @@ TEST_F(Tables, SeeACopyThatWasPutInTheirPlace) {
   EXPECT_EQ(Open()->Read(), (TContents{{2, 0}, {3, 0}}));
 }
 
+TEST_F(Tables, TryAgainWhatTheyCouldNotReadOfOthersChanges) {
+  Create();
+  auto notes = Open(), others = Open();
+  others->Append(1);
+  const std::string index = Bytes("Notes.IDX");
+  std::filesystem::resize_file(folder.Native + "Notes.IDX", 0);
+  EXPECT_EQ(CodeOf([&] { notes->Table.ReadLock(); }), ENGINE_READERR);
+  std::ofstream(folder.Native + "Notes.IDX", std::ios::binary) << index;
+  EXPECT_EQ(notes->Read(), (TContents{{1, 0}}));
+}
+
 TEST_F(Tables, KeepWritersApartAndLetReadersShare) {
   Create();
   auto notes = Open(), others = Open();

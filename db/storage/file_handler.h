@@ -64,7 +64,7 @@ class TFileHandler {
   bool UnlockBytes(std::int64_t offset, std::int64_t count);  // beside each other, locked one by one and exclusively
 
   // Readers of a table hold a byte each, far behind the end of ".IDX" and ".BLB", and its writer holds all of them,
-  // alone (table_locks.cpp). LockReadByte waits for LockPatience. LockAllReadBytes tries once, because a writer needs
+  // alone (table_locks.h). LockReadByte waits for LockPatience. LockAllReadBytes tries once, because a writer needs
   // those of several files together and must not keep some while it waits for others.
   bool LockReadByte(int& slot);
   bool UnlockReadByte(int slot);

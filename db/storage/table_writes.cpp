@@ -25,7 +25,11 @@ bool TTableWrites::SetTable(const std::string& folder, const std::string& name) 
   return journal_ != nullptr;
 }
 
-void TTableWrites::Leave() { journal_.reset(); }
+void TTableWrites::Leave() {
+  Clear();
+  Forget();
+  journal_.reset();
+}
 
 const std::uint8_t* TTableWrites::Keep(const void* data, int count) {
   const auto* bytes = static_cast<const std::uint8_t*>(data);
@@ -135,12 +139,7 @@ void SaveWrites(std::span<TTableWrites* const> tables, bool flush) {
     const auto others = std::stable_partition(waiting.begin(), waiting.end(),
                                               [&](const auto* table) { return table->journal_ == journal; });
     const std::span together(waiting.begin(), others);
-    try {
-      journal->Save(together, flush);
-    } catch (...) {
-      for (TTableWrites* table : together) table->Forget();
-      throw;
-    }
+    journal->Save(together, flush);
     for (TTableWrites* table : together) table->Clear();
     waiting.erase(waiting.begin(), others);
   }

@@ -30,7 +30,8 @@ class TTableWrites {
   bool IsEmpty() const { return writes_.empty(); }
   void Clear();
 
-  // Others may have changed the files: what was written last says no longer what they hold.
+  // Others have changed the files: what was written last says no longer what they hold. Whoever takes a lock on the
+  // table notices it (TDataTable::CheckForChanges). What the journal itself changes, it forgets itself.
   void Forget();
 
   // The file as it will be.
@@ -75,7 +76,6 @@ class TTableWrites {
   std::vector<TWrite> saved_;
   TChunks saved_chunks_;
   std::vector<std::pair<TAbstractFile*, std::int64_t>> sizes_;
-  int times_of_others_ = 0;  // the journal's, when they were saved
 };
 
 // The writes of tables in one folder, as one change (a table that is linked from elsewhere is one of its own). `flush`:
