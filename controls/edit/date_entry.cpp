@@ -220,7 +220,10 @@ class TReader {
     missing_day_.clear();
     if (day <= days) return true;
     if (!IsTyped('d')) return day = days, true;
-    missing_day_ = Format("%s %d has only %d days.", Locale().MonthTitles[Index(month)], year, days);
+    // Only the 29th depends on the year, which may still be the one from before.
+    const std::string title = Locale().MonthTitles[Index(month)];
+    missing_day_ = day == 29 ? Format("%s %d has only %d days.", title, year, days)
+                             : Format("%s has only %d days.", title, DaysInMonth(NextLeapYear(year), month));
     if (Follows('m')) return month = 1, true;
     if (day == 29 && Follows('y')) return year = NextLeapYear(year), true;
     return Fail(missing_day_);

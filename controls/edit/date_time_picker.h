@@ -110,7 +110,7 @@ class TwwDBCustomDateTimePicker : public TwwFramedEdit<TCustomEdit>, public TwwC
   void SetDataField(const std::string& name);
   TField* Field() const { return link_.Field(); }
   TObject* DataLink() override { return &link_; }
-  bool ReadOnly() const { return link_.ReadOnly(); }
+  bool ReadOnly() const override { return link_.ReadOnly(); }
   void SetReadOnly(bool value);
   bool EditCanModify() const;
   bool HoldsValue() const override { return true; }

@@ -213,7 +213,7 @@ TEST_F(DatePicker, KeysStepTheMarkedPart) {
 TEST_F(DatePicker, TakesNoMonthOrYearThatWasNotTyped) {
   const struct {
     const char *Format, *Typed, *Misfit, *GoesOn, *Then;
-  } cases[] = {{"dd/mm/yyyy", "31", "June 2003 has only 30 days.", "7", "31/07/2003"},
+  } cases[] = {{"dd/mm/yyyy", "31", "June has only 30 days.", "7", "31/07/2003"},
                {"dd/mm/yyyy", "29/2", "February 2003 has only 28 days.", "/04", "29/02/2004"},
                {"m/d/yyyy", "2/29", "February 2003 has only 28 days.", "/2004", "2/29/2004"},
                {"m/d/yyyy", "0229", "February 2003 has only 28 days.", "04", "2/29/2004"}};
@@ -270,17 +270,17 @@ TEST_F(DatePicker, WhatIsNoDateStaysAsItWasTyped) {
   const struct {
     const char *Format, *Typed, *Reason;
   } cases[] = {{"m/d/yyyy", "13/5/2004", "There is no such month."},
-               {"m/d/yyyy", "2/30/2005", "February 2004 has only 29 days."},
+               {"m/d/yyyy", "2/30/2005", "February has only 29 days."},
                {"m/d/yyyy", "2/29/2013", "February 2013 has only 28 days."},
                {"m/d/yyyy", "2015-05-18", "Please write it like 6/11/2025."},
                {"m/d/yyyy", "5/18/20044", "Please write it like 6/11/2025."},
                {"m/d/yyyy", "5/18/202", "The first day here is 12/31/1899."},
                {"m/d/yyyy", "5/18/2021", "The last day here is 12/31/2020."},
                {"m/d/yyyy", "12/2004", "Please write it like 6/11/2025."},
-               {"m/d/yyyy", "2/31", "February 2004 has only 29 days."},
+               {"m/d/yyyy", "2/31", "February has only 29 days."},
                {"m/d/yyyy", "6/45", "Please write it like 6/11/2025."},
                {"yyyy-mm-dd", "14/6", "Please write it like 2025-06-11."},
-               {"dd/mm/yyyy", "31/04/2004", "April 2004 has only 30 days."}};
+               {"dd/mm/yyyy", "31/04/2004", "April has only 30 days."}};
   picker.SetMaxDate(EncodeDate(2020, 12, 31));
   for (const auto& one : cases) {
     Edits(one.Format, june);

@@ -29,7 +29,7 @@ class TwwDBCustomEdit : public TwwCustomMaskEdit, public TwwCellControl, public 
   void SetDataField(const std::string& name);
   TField* Field() const { return link_.Field(); }
   TObject* DataLink() override { return &link_; }
-  bool ReadOnly() const { return link_.ReadOnly(); }
+  bool ReadOnly() const override { return link_.ReadOnly(); }
   void SetReadOnly(bool value);
 
   bool AutoFillDate() const { return auto_fill_date_; }  // a blank completes dates and times

@@ -5,6 +5,7 @@
 #include "platform/data/memory_dataset.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/hint.h"
+#include "platform/ui/menu.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/window.h"
 
@@ -769,6 +770,7 @@ TEST_F(Lookup, TheReasonCanBeRead) {
   TypeKey(VK_TAB);
   EXPECT_THAT(ShownHint(), HasSubstr("xxx"));
   EXPECT_LE(ShownHint().size(), 300U);
+  results.Cancel();  // else the form tells it once more while it ends
 }
 
 TEST_F(Lookup, Refusals) {
@@ -897,6 +899,24 @@ TEST_F(Lookup, ANameIsPastedIntoTheOpenList) {
   TypeKey(VK_TAB);
   EXPECT_EQ(combo.Text(), "Moonlight");
   EXPECT_EQ(Horse(), "14");
+}
+
+TEST_F(Lookup, ItsMenuOffersWhatItDoes) {
+  Show();
+  AnswerMenu([](TPopupMenu& menu) { ChooseItem(menu, "Cut"); });
+  RightClick(combo);
+  Settle();
+  EXPECT_EQ(combo.Text() + ", " + ShownHint(), "Clover, Choose from the list: Alt and Down open it.");
+  combo.SetReadOnly(true);
+  std::vector<std::string> offered;
+  AnswerMenu([&](TPopupMenu& menu) {
+    for (const TMenuItem* item : menu.Items().ShownItems())
+      if (item->Enabled() && item->Caption() != "-") offered.push_back(StripHotkey(item->Caption()));
+    ChooseItem(menu, "Copy");
+  });
+  RightClick(combo);
+  Settle();
+  EXPECT_THAT(offered, ElementsAre("Copy", "Select All"));
 }
 
 TEST_F(Lookup, ListAlone) {

@@ -203,7 +203,8 @@ void TwwDBCustomLookupCombo::RefuseText() {
 
 void TwwDBCustomLookupCombo::DoCut() {
   if (style_ != csDropDownList || IsDroppedDown()) return inherited::DoCut();
-  if (!allow_clear_key_ || ReadOnly() || Text().empty() || SelText() != Text()) return;
+  if (!allow_clear_key_) return RefuseText();
+  if (ReadOnly() || Text().empty() || SelText() != Text()) return;
   CopyToClipboard();
   Take({});
 }
