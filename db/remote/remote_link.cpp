@@ -8,13 +8,14 @@
 #include "db/values/engine_error.h"
 #include "platform/core/clock.h"
 #include "platform/core/component.h"
-#include "platform/core/meanwhile.h"
 
 namespace {
 
 constexpr std::size_t PieceSize = 65536;
 constexpr std::int64_t OldestServerVersion = 30300;  // of servers that do not tell their version
 constexpr int MostLogins = 3, MostDepth = 16;
+
+bool AsksForPassword(RemoteCallbackCode code) { return code == rcPassword || code == rcQueryPassword; }
 
 std::string Since(std::int64_t start) { return std::to_string(TickCount() - start) + " msecs"; }
 
@@ -38,12 +39,12 @@ void TRemoteLink::Raise(std::uint16_t code, const std::string& user) const {
 
 // A handler that fails must not come between a request and its reply, nor must one that asks the server something.
 void TRemoteLink::DoTrace(const std::string& line) {
-  const TMeanwhile<bool> closed(closed_, true);
+  const TMeanwhile<bool> occupied(occupied_, true);
   if (OnTrace) Reported([&] { OnTrace(line); });
 }
 
 int TRemoteLink::TimeoutMilliseconds() const {
-  const int seconds = Patience >= paRelease ? std::min(Settings.ReleaseTimeout, Settings.Timeout) : Settings.Timeout;
+  const int seconds = patience_ == paRelease ? std::min(Settings.ReleaseTimeout, Settings.Timeout) : Settings.Timeout;
   return std::clamp(seconds, 1, 2'000'000) * 1000;
 }
 
@@ -95,18 +96,17 @@ void TRemoteLink::Reconnect() {
 }
 
 // Whether the connection stands. A server says nothing unasked, and no request begins while the server may still be
-// sending (closed_), so anything there is to read now is the end of the connection. When that is found before a request
-// goes out, the request can be sent over a new connection without any doubt whether the server has done it.
+// sending (occupied_), so anything there is to read now is the end of the connection. When that is found before a
+// request goes out, the request can be sent over a new connection without any doubt whether the server has done it.
 bool TRemoteLink::Stands() {
   if (Connected() && socket_.WaitForData(0)) Disconnect();
   return Connected();
 }
 
 void TRemoteLink::CheckConnection() {
-  if (closed_) Raise(ENGINE_REMOTECALLBACKERR);
+  if (occupied_) Raise(ENGINE_REMOTECALLBACKERR);
   if (Stands()) return;
-  if (Patience == paLast) Raise(ENGINE_REMOTECONNECT);
-  if (Patience == paRelease) Patience = paLast;
+  if (patience_ == paRelease && !std::exchange(may_connect_, false)) Raise(ENGINE_REMOTECONNECT);
   Reconnect();
 }
 
@@ -120,7 +120,7 @@ void TRemoteLink::End() {
 
 void TRemoteLink::Release(const TRemoteMessage& request) {
   if (!begun_) return;
-  if (!closed_ && Stands()) {
+  if (!occupied_ && Stands()) {
     try {
       return Tell(request);
     } catch (const TLinkLost&) {
@@ -131,19 +131,16 @@ void TRemoteLink::Release(const TRemoteMessage& request) {
 
 // Sends a request whose result matters to nobody, and reads its reply. A callback that wants an answer gets "no".
 void TRemoteLink::Tell(const TRemoteMessage& request) {
-  const TMeanwhile<TPatience> letting_go(Patience, paRelease);
-  const bool compressed = !Settings.Uncompressed;
-  SendRequest(request, compressed);
-  for (int callbacks = 0;; ++callbacks) {
-    TRemoteMessage reply = ReceiveReply(compressed);
-    if (reply.Code() != ENGINE_REMOTECALLBACK) return;
-    if (callbacks >= Settings.MostCallbacks) Lose();
-    try {
-      if (WaitsForAnswer(static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>())))
-        SendRequest(TRemoteMessage(REQUEST_CALLBACKRESPONSE).PutFlag(false), compressed);
-    } catch (const EEngineError&) {  // nobody knows whether it waits for an answer
-      Lose();
-    }
+  static const TServe say_no = [](RemoteCallbackCode code, TRemoteMessage&, TAnswer& answer) {
+    if (WaitsForAnswer(code)) answer.emplace(REQUEST_CALLBACKRESPONSE).PutFlag(false);
+  };
+  const TWaiting letting_go(*this, paRelease);
+  TPending pending{say_no, connections_};
+  SendRequest(request, !Settings.Uncompressed);
+  try {
+    ServeUntilReply(pending);
+  } catch (const EEngineError&) {  // the callbacks make no sense, or have no end: the connection is closed
+    throw TLinkLost();
   }
 }
 
@@ -185,7 +182,7 @@ void TRemoteLink::Login() {
 
 void TRemoteLink::Logout() {
   try {
-    if (!closed_ && Stands()) SendRequest(TRemoteMessage(REQUEST_LOGOUT), !Settings.Uncompressed);
+    if (!occupied_ && Stands()) SendRequest(TRemoteMessage(REQUEST_LOGOUT), !Settings.Uncompressed);
   } catch (const TLinkLost&) {
   }
   End();
@@ -224,7 +221,7 @@ void TRemoteLink::ReadExactly(char* data, std::size_t size) {
 TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
   const std::int64_t start = TickCount();
   while (!socket_.WaitForData(TimeoutMilliseconds()))
-    if (Patience != paEndless) Lose();
+    if (patience_ != paEndless) Lose();
   char stored[RemoteMessageHeader::Size];
   ReadExactly(stored, sizeof stored);
   RemoteMessageHeader header;
@@ -256,7 +253,7 @@ TRemoteMessage TRemoteLink::ReceiveReply(bool compressed) {
 }
 
 TRemoteMessage TRemoteLink::Introduce(const TRemoteMessage& request, bool compressed, std::uint16_t lost) {
-  const TMeanwhile<TPatience> in_time(Patience, std::max(Patience, paTimeout));
+  const TWaiting in_time(*this, std::max(patience_, paTimeout));
   try {
     SendRequest(request, compressed);
     return ReceiveReply(compressed);
@@ -282,41 +279,45 @@ bool TRemoteLink::WaitsForAnswer(RemoteCallbackCode code) {
          code == rcQueryProgress;
 }
 
-TRemoteMessage TRemoteLink::ServeUntilReply(const TServe& serve, std::exception_ptr& failure) {
-  const bool compressed = !Settings.Uncompressed;
-  const std::uint32_t connection = connections_;
-  int callbacks = 0, filter_callbacks = 0;
-  bool refused = false;
-  const auto give_up = [&] {
-    Disconnect();
-    Raise(ENGINE_REMOTECALLBACKERR);
-  };
+TRemoteMessage TRemoteLink::ServeUntilReply(TPending& request) {
   for (;;) {
-    TRemoteMessage reply = ReceiveReply(compressed);
+    TRemoteMessage reply = ReceiveReply(!Settings.Uncompressed);
     if (reply.Code() != ENGINE_REMOTECALLBACK) return reply;
-    if (!serve) give_up();
-    TAnswer answer;
-    std::optional<RemoteCallbackCode> code;
-    try {
-      code = static_cast<RemoteCallbackCode>(reply.Get<std::uint16_t>());
-      const bool filters = code == rcFilter;
-      if (filters ? filter_callbacks++ >= Settings.MostFilterCallbacks : callbacks++ >= Settings.MostCallbacks)
-        give_up();
-      if (refused && (code == rcPassword || code == rcQueryPassword)) give_up();  // it would ask for ever
-      const TMeanwhile<bool> closed(closed_, !WaitsForAnswer(*code));
-      serve(*code, reply, answer);
-    } catch (...) {
-      if (!code || !Connected()) {  // a callback without a code, which may wait for an answer; or no server any more
-        Disconnect();
-        throw;
-      }
-      if (!failure) failure = std::current_exception();
-    }
-    if (code == rcPassword || code == rcQueryPassword) refused = answer && !TRemoteMessage(*answer).GetFlag();
-    // The link broke under a request of the handler. Nobody waits for this answer over the new connection.
-    if (connection != connections_) throw TLinkLost();
-    if (answer) SendRequest(*answer, compressed);
+    ServeCallback(request, reply);
   }
+}
+
+// Answers the callback's code. The connection ends when nobody knows whether the server waits for an answer, when
+// nobody serves callbacks here, and when they come without end.
+RemoteCallbackCode TRemoteLink::AcceptCallback(TPending& request, TRemoteMessage& callback) {
+  try {
+    const auto code = static_cast<RemoteCallbackCode>(callback.Get<std::uint16_t>());
+    const bool filters = code == rcFilter;
+    const int count = filters ? ++request.FilterCallbacks : ++request.Callbacks;
+    const int most = filters ? Settings.MostFilterCallbacks : Settings.MostCallbacks;
+    const bool asks_again = request.Refused && AsksForPassword(code);
+    if (!request.Serve || count > most || asks_again) Raise(ENGINE_REMOTECALLBACKERR);
+    return code;
+  } catch (const EEngineError&) {
+    Disconnect();
+    throw;
+  }
+}
+
+void TRemoteLink::ServeCallback(TPending& request, TRemoteMessage& callback) {
+  const RemoteCallbackCode code = AcceptCallback(request, callback);
+  TAnswer answer;
+  try {
+    const TMeanwhile<bool> occupied(occupied_, !WaitsForAnswer(code));
+    request.Serve(code, callback, answer);
+  } catch (...) {
+    if (!Connected()) throw;
+    if (!request.Failure) request.Failure = std::current_exception();
+  }
+  if (AsksForPassword(code)) request.Refused = answer && !TRemoteMessage(*answer).GetFlag();
+  // The link broke under a request of the handler. Nobody waits for this answer over the new connection.
+  if (request.Connection != connections_) throw TLinkLost();
+  if (answer) SendRequest(*answer, !Settings.Uncompressed);
 }
 
 TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const TServe& serve, bool only_reads) {
@@ -329,18 +330,18 @@ TRemoteMessage TRemoteLink::PerformRequest(const TRemoteMessage& request, const 
   if (!repeatable) ++change_count_;
   for (bool retried = false;; retried = true) {
     CheckConnection();
+    TPending pending{serve, connections_};
     bool sent = false;
-    std::exception_ptr failure;
     try {
       PayDebts();
       SendRequest(request, !Settings.Uncompressed);
       sent = true;
-      TRemoteMessage reply = ServeUntilReply(serve, failure);
-      if (failure) std::rethrow_exception(failure);
+      TRemoteMessage reply = ServeUntilReply(pending);
+      if (pending.Failure) std::rethrow_exception(pending.Failure);
       CheckReplyError(reply);
       return reply;
     } catch (const TLinkLost&) {
-      if (failure) std::rethrow_exception(failure);
+      if (pending.Failure) std::rethrow_exception(pending.Failure);
       if (retried || (sent && !repeatable)) Raise(ENGINE_REMOTECOMMLOST);
     }
   }

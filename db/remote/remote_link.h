@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 #include "db/remote/remote_settings.h"
 #include "db/remote/request_codes.h"
 #include "db/values/engine_error.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/socket.h"
 
 // Versions count times 10000: 30400 is 3.04.
@@ -27,12 +29,24 @@ class TRemoteLink {
  public:
   explicit TRemoteLink(TRemoteSettings settings) : Settings(std::move(settings)) {}
 
-  // How long the server may be silent. Change the patience for the length of a block (TMeanwhile).
-  // paEndless: Timeout within a message; but a reply may begin as late as it will while the connection stands, since
-  // the server may have long work. paTimeout: Timeout everywhere. paRelease: ReleaseTimeout, and a single new
-  // connection is tried, which turns it into paLast.
-  enum TPatience { paEndless, paTimeout, paRelease, paLast };
-  TPatience Patience = paEndless;
+  // How long the server may be silent. Without a TWaiting the patience is paEndless: Timeout holds within a message,
+  // but a reply may begin as late as it will while the connection stands, since the server may have long work.
+  enum TPatience {
+    paEndless,
+    paTimeout,  // Timeout everywhere
+    paRelease   // ReleaseTimeout everywhere, and at most one new connection is tried in the whole block
+  };
+
+  // Another patience for all requests of a block.
+  class TWaiting {
+   public:
+    TWaiting(TRemoteLink& link, TPatience patience)
+        : patience_(link.patience_, patience), may_connect_(link.may_connect_, true) {}
+
+   private:
+    const TMeanwhile<TPatience> patience_;
+    const TMeanwhile<bool> may_connect_;
+  };
 
   TRemoteSettings Settings;
   std::function<void(const std::string& line)> OnTrace;                   // names and sizes, never contents
@@ -71,6 +85,15 @@ class TRemoteLink {
  private:
   struct TLinkLost {};
 
+  // A request that has gone out and has no reply yet, with what its callbacks have led to.
+  struct TPending {
+    const TServe& Serve;
+    const std::uint32_t Connection;  // the one over which it went
+    int Callbacks = 0, FilterCallbacks = 0;
+    bool Refused = false;          // the last question for a password was answered with no
+    std::exception_ptr Failure{};  // the first one that a callback has raised
+  };
+
   static bool WaitsForAnswer(RemoteCallbackCode code);
   void CheckConnection();
   bool Stands();
@@ -89,8 +112,9 @@ class TRemoteLink {
 
   // Exchanges a greeting or a login, which are not repeated. Raises `lost` when no reply comes.
   TRemoteMessage Introduce(const TRemoteMessage& request, bool compressed, std::uint16_t lost);
-  // Serves callbacks until the reply comes. `failure` gets the first exception that one of them has raised.
-  TRemoteMessage ServeUntilReply(const TServe& serve, std::exception_ptr& failure);
+  TRemoteMessage ServeUntilReply(TPending& request);  // raises 11285 when the callbacks have no end
+  void ServeCallback(TPending& request, TRemoteMessage& callback);
+  RemoteCallbackCode AcceptCallback(TPending& request, TRemoteMessage& callback);
   void CheckReplyError(TRemoteMessage& reply) const;
   [[noreturn]] void Raise(std::uint16_t code, const std::string& user = {}) const;
   void DoTrace(const std::string& line);
@@ -100,8 +124,10 @@ class TRemoteLink {
   std::int32_t session_id_ = 0;
   std::int64_t server_version_ = 0;
   bool begun_ = false, logged_in_ = false;  // begun: the server has a session that a new connection can take up
+  TPatience patience_ = paEndless;
+  bool may_connect_ = true;  // for paRelease: no new connection has been tried yet
   std::uint32_t connections_ = 0, change_count_ = 0;
   int depth_ = 0;                      // requests under way, one within the other
-  bool closed_ = false;                // no request may begin, since the server may be sending
+  bool occupied_ = false;              // no request may begin, since the server may be sending
   std::vector<TRemoteMessage> debts_;  // released requests that have not reached the server, in order
 };

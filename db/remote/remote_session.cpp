@@ -1,12 +1,10 @@
 #include "db/remote/remote_session.h"
 
-#include "platform/core/meanwhile.h"
-
 TRemoteSession::TRemoteSession(TRemoteSettings settings)
     : databases_(std::make_shared<TRemoteDatabases>(std::move(settings))) {}
 
 void TRemoteSession::Start() {
-  const TMeanwhile<TRemoteLink::TPatience> in_time(Link().Patience, TRemoteLink::paTimeout);
+  const TRemoteLink::TWaiting in_time(Link(), TRemoteLink::paTimeout);
   Link().Connect();
   Link().Login();
   sent_params_.clear();

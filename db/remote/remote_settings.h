@@ -12,7 +12,7 @@ struct TRemoteSettings {
   bool Uncompressed = true;
   bool RemoteTrace = false;
 
-  // A server that is silent for so many seconds counts as gone. TRemoteLink::Patience says which of the two holds.
+  // A server that is silent for so many seconds counts as gone. TRemoteLink::TPatience says which of the two holds.
   int Timeout = 300;
   int ReleaseTimeout = 5;  // where something is only closed or given up; at most Timeout
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "db/session/engine_database.h"
+#include "db/session/field_types.h"
 #include "platform/core/files.h"
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
@@ -70,23 +71,14 @@ void TmeEngineTable::AutoCreateTable() {
   CreateTable(new_);
 }
 
-// The bytes of a data file with the described fields and no records. A temporary table is made for them.
-std::string TmeEngineTable::NewFile() {
-  const TDatabaseUse use(*this, dbfTable);
-  const TOwned<TmeEngineTable> empty(new TmeEngineTable(nullptr));
-  empty->SetSessionName(SessionName());
-  empty->SetDatabaseName(DatabaseName());
-  empty->SetTableName("0");  // a work table, as the engine names them
-  empty->FieldDefs().SetLines(made_fields_);
-  empty->CreateTable(new_);
-  const std::string file = ReadFile(IncludeTrailingSeparator(Database()->Directory()) + empty->TableName() + ".DAT");
-  empty->DeleteTable();
-  return file;
-}
-
 void TmeEngineTable::RepairAsDescribed() {
   KeepDefinitions();
-  RepairTable(false, NewFile());
+  FieldDefs().SetLines(made_fields_);
+  TTableDesign made_as;
+  made_as.Properties = new_;
+  made_as.Fields = ToFieldDescs(FieldDefs());
+  made_as.AllowNoPrimaryKey = true;
+  RepairTable(false, &made_as);
   // A table of an older version may lack some of the described fields: an upgrade adds them. A later one has more.
   const bool is_older =
       std::pair(UserMajorVersion(), UserMinorVersion()) < std::pair(NewUserMajorVersion(), NewUserMinorVersion());

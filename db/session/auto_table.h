@@ -53,7 +53,6 @@ class TmeEngineTable : public TEngineTable {
 
  private:
   void KeepDefinitions();
-  std::string NewFile();
 
   std::string made_fields_, made_indexes_;  // the stored definitions, which opening replaces by those of the file
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};

@@ -6,6 +6,7 @@
 #include "db/remote/remote_session.h"
 #include "db/session/engine_db_dataset.h"
 #include "db/values/text_helpers.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
 
@@ -30,6 +31,14 @@ TEngineDatabase::TEngineDatabase(TComponent* owner) : TComponent(owner) {
 
 void TEngineDatabase::BeforeDestruction() {
   CheckIdle();
+  CloseForGood();
+  EnterSession(nullptr);
+  inherited::BeforeDestruction();
+}
+
+void TEngineDatabase::CloseForGood() {
+  const TBusy ending(this);
+  const TMeanwhile<bool> closing(closing_, true);
   for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend())) {
     if (std::find(datasets_.begin(), datasets_.end(), dataset) == datasets_.end()) continue;  // gone meanwhile
     const TBusy busy(dataset);
@@ -38,8 +47,6 @@ void TEngineDatabase::BeforeDestruction() {
     if (dataset->Database() == this) dataset->ForgetDatabase();
   }
   DoClose();
-  EnterSession(nullptr);
-  inherited::BeforeDestruction();
 }
 
 void TEngineDatabase::CheckInactive() const {
@@ -50,8 +57,7 @@ void TEngineDatabase::CheckIdle() const {
   if (session_ && session_->in_link_ > 0) RaiseAtWork();
   for (const TEngineDBDataSet* dataset : datasets_) {
     if (dataset->at_work_ > 0) RaiseAtWork();
-    if (dataset->State() == dsFilter || dataset->State() == dsCalcFields)
-      DatabaseError("Cannot perform this operation while a record is computed");
+    dataset->CheckIdle();
   }
 }
 
@@ -132,7 +138,7 @@ void TEngineDatabase::BindSession(bool search) {
     database_name_.clear();
     throw;
   }
-  if (search) session_->Start();
+  if (search) session_->StartToOpen();
 }
 
 void TEngineDatabase::SetConnected(bool value) {
@@ -174,6 +180,7 @@ void TEngineDatabase::DoOpen() {
 void TEngineDatabase::DoClose() {
   CheckIdle();
   const TBusy busy(this);  // the last dataset may free a temporary database
+  const TMeanwhile<bool> closing(closing_, true);
   for (TEngineDBDataSet* dataset : std::vector(datasets_.rbegin(), datasets_.rend()))
     if (std::find(datasets_.begin(), datasets_.end(), dataset) != datasets_.end()) dataset->Disconnect();
   directory_.reset();

@@ -84,11 +84,13 @@ class TEngineDatabase : public TComponent {
   void LeaveSession();  // enters the default session, since its own one ends
   void DoOpen();
   void DoClose();
+  void CloseForGood();  // also what has a record that cannot be posted: this is told, and the record is lost
 
   TEngineSession* session_ = nullptr;
   std::shared_ptr<TDataDirectory> directory_;
   std::vector<TEngineDBDataSet*> datasets_;  // that need the database open now
   std::string database_name_, folder_, remote_database_, session_name_;
-  int users_ = 0;  // that have opened the database through the session
+  int users_ = 0;         // that have opened the database through the session
+  bool closing_ = false;  // nothing opens in it any more
   bool keep_connection_ = true, temporary_ = false, handle_shared_ = false, connect_when_loaded_ = false;
 };

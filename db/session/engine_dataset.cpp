@@ -66,7 +66,7 @@ void TEngineDataSet::InternalClose() {
   key_buffer_ = nullptr;
   old_record_.clear();
   filter_record_.clear();
-  block_ = {};
+  block_.reset();
   BindFields(false);
   if (DefaultFields()) DestroyFields();
   cursor_writable_ = false;
@@ -302,15 +302,14 @@ int TEngineDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
 void TEngineDataSet::SetBlockReadSize(int size) {
   if (size == BlockReadSize() || !Active()) return;
   if (size < 1) {
-    // The cursor is behind the block. It goes back to the record that was read last.
     try {
-      if (!Eof()) handle_->MoveBy(block_index_ + 1 - block_count_);
+      if (!Eof()) block_->PlaceCursor();
     } catch (...) {  // the reading of blocks ends all the same
       Quietly([&] { inherited::SetBlockReadSize(0); });
       throw;
     }
     inherited::SetBlockReadSize(0);
-    block_ = {};
+    block_.reset();
     return;
   }
   if (Eof() || BufferCount() > 1) return;
@@ -320,25 +319,13 @@ void TEngineDataSet::SetBlockReadSize(int size) {
   CursorPosChanged();
   handle_->GetPriorRecord(nullptr);
   const int most = std::max(MostBlockBytes / record_size_, 1);
-  block_capacity_ = block_count_ = size == std::numeric_limits<int>::max() ? most : size;
-  block_index_ = block_count_ - 1;
-  block_.resize(static_cast<std::size_t>(block_capacity_) * static_cast<std::size_t>(record_size_));
+  block_.emplace(*handle_, size == std::numeric_limits<int>::max() ? most : size);
   inherited::SetBlockReadSize(size);
   BlockReadNext();
 }
 
 void TEngineDataSet::BlockReadNext() {
-  if (block_index_ + 1 < block_count_) {
-    ++block_index_;
-  } else {
-    if (block_count_ < block_capacity_) return Last();
-    int count = block_capacity_;
-    const EngineErrorCode code = handle_->ReadRecordBlock(count, block_.data());
-    if (code != ENGINE_EOF) handle_->CheckResult(code);
-    if (count == 0) return Last();
-    block_count_ = count;
-    block_index_ = 0;
-  }
+  if (!block_->Next()) return Last();
   if (CalcFieldsSize() == 0) return;
   std::copy_n(StateBuffer(), record_size_, Data(TempBuffer()));
   GetCalcFields(TempBuffer());
@@ -358,7 +345,7 @@ std::uint8_t* TEngineDataSet::StateBuffer() {
     case dsOldValue: return old_record_.data();
     case dsBlockRead:
       // At the end the active buffer has the last record.
-      return Eof() ? Data(ActiveBuffer()) : block_.data() + std::ptrdiff_t{record_size_} * block_index_;
+      return Eof() ? Data(ActiveBuffer()) : block_->Record();
     default: return nullptr;
   }
 }
@@ -406,7 +393,10 @@ void TEngineDataSet::SetFieldData(TField& field, const void* buffer) {
     if (state == dsCalcFields) DatabaseError(not_editing);
     if (field.ReadOnly() && state != dsSetKey && state != dsFilter)
       DatabaseErrorFmt("Field %s cannot be modified.", field.DisplayName());
+    const auto edit = std::pair(opening_, edit_);
     field.Validate(buffer);
+    record = StateBuffer();
+    if (!record || edit != std::pair(opening_, edit_)) DatabaseError(not_editing);  // OnValidate has ended the edit
     if (field.FieldKind() != fkInternalCalc) handle_->SetFieldValue(field.FieldNo(), record, buffer);
   }
   if (state != dsCalcFields && state != dsFilter && state != dsNewValue) DataEvent(deFieldChange, &field);

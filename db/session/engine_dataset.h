@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "db/cursor/data_cursor.h"
+#include "db/session/record_block.h"
 #include "platform/data/dataset.h"
 
 class TEngineBlobStream;
@@ -214,8 +216,7 @@ class TEngineDataSet : public TDataSet {
 
   bool cursor_writable_ = false;
 
-  std::vector<std::uint8_t> block_;
-  int block_capacity_ = 0, block_index_ = 0, block_count_ = 0;  // records
+  std::optional<TRecordBlock> block_;  // in state dsBlockRead
 
   std::uint32_t opening_ = 0, edit_ = 0;  // count openings and edits: a BLOB stream of an earlier one has closed
 

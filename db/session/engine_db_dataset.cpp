@@ -64,7 +64,7 @@ static void With(TRemoteLink::TPatience patience, const TEngineDatabase* databas
   const std::shared_ptr<TDataDirectory> directory = database ? database->Handle() : nullptr;
   const auto* remote = dynamic_cast<TRemoteDirectory*>(directory.get());
   if (!remote) return work();
-  const TMeanwhile<TRemoteLink::TPatience> waiting(remote->Link().Patience, patience);
+  const TRemoteLink::TWaiting waiting(remote->Link(), patience);
   work();
 }
 
@@ -108,7 +108,13 @@ void TEngineDBDataSet::AttachDatabase() {
     TEngineDatabase* database = GetDefaultSession().FindOwnedDatabase(database_name_, Owner());
     if (database && !database->IsTemporary() && !database->Connected()) database->SetSessionName(session_name_);
   }
-  database_ = &session.OpenDatabase(database_name_, Owner());
+  const TBusy busy(this);
+  TEngineDatabase& database = session.OpenDatabase(database_name_, Owner());
+  if (Is(csDestroying)) {  // BeforeConnect has freed the dataset
+    session.CloseDatabase(database);
+    CheckActive();
+  }
+  database_ = &database;
   database_->datasets_.push_back(this);
 }
 

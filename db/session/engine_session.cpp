@@ -9,6 +9,7 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
+#include "platform/core/undisturbed.h"
 
 PUBLISHED(TEngineSession) {
   PROPERTY(EngineVersion, EngineVersionText);
@@ -145,6 +146,11 @@ TEngineSession::TEngineSession(TComponent* owner) : TComponent(CheckOwner(owner)
 void TEngineSession::BeforeDestruction() {
   CheckIdle();
   Reported([&] { Stop(); });
+  if (Active()) {  // a record that cannot be posted has kept a database open
+    for (const TRef<TEngineDatabase>& database : RefsTo(databases_))
+      if (database) Reported([&] { database->CloseForGood(); });
+    Reported([&] { Stop(); });
+  }
   const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* database : std::vector(databases_)) database->LeaveSession();
   Sessions().RemoveSession(*this);
@@ -178,7 +184,7 @@ void TEngineSession::Loaded() {
 }
 
 // Threads may start their sessions at the same time, and each of them starts the default session first. While that is
-// starting in one thread, the others go on without waiting for its handler or its server.
+// starting in one thread, the others go on without waiting for its handler or its server: nothing of theirs is in it.
 void TEngineSession::Start() {
   const TBusy busy(this);
   {
@@ -186,7 +192,10 @@ void TEngineSession::Start() {
     if (Active() || std::exchange(starting_, true)) return;
   }
   struct TStarted {
-    ~TStarted() { Starting = false; }
+    ~TStarted() {
+      const std::lock_guard guard(Sessions().lock_);
+      Starting = false;
+    }
     bool& Starting;
   } const started{starting_};
   OnStartup(this);
@@ -205,6 +214,11 @@ void TEngineSession::Start() {
     session_->SetPrivateDir(private_dir_);
   }
   if (Remote()) StartRemote();
+}
+
+void TEngineSession::StartToOpen() {
+  Start();
+  if (stopping_) RaiseInactive();
 }
 
 TRemoteSession* TEngineSession::Remote() const { return dynamic_cast<TRemoteSession*>(session_); }
@@ -231,6 +245,7 @@ void TEngineSession::Stop() {
   if (!Active()) return;
   CheckIdle();
   const TBusy busy(this);
+  const TMeanwhile<bool> stopping(stopping_, true);
   std::vector<TRef<TEngineDatabase>> databases;
   {
     const std::lock_guard guard(Sessions().lock_);
@@ -384,8 +399,9 @@ TEngineDatabase* TEngineSession::FindOwnedDatabase(std::string_view name, const 
 }
 
 TEngineDatabase& TEngineSession::OpenDatabase(const std::string& name, TComponent* owner) {
-  Start();
+  StartToOpen();
   TEngineDatabase* database = FindOwnedDatabase(name, owner);
+  if (database && database->closing_) DatabaseError("Cannot perform this operation on a closed database.");
   TOwned<TEngineDatabase> made;
   if (!database) {
     made.reset(database = new TEngineDatabase(this));

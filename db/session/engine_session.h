@@ -86,7 +86,7 @@ class TEngineSession : public TComponent {
   std::string EngineVersion() const { return EngineVersionText; }
   void SetEngineVersion(const std::string&) {}
 
-  // Closing a session closes its databases and all that is open in them.
+  // Closing a session closes its databases and all that is open in them. Meanwhile handlers can open nothing there.
   bool Active() const { return session_ != nullptr; }
   void SetActive(bool value);
 
@@ -203,6 +203,7 @@ class TEngineSession : public TComponent {
 
   void CheckInactive() const;
   void Start();
+  void StartToOpen();  // something in the session; raises while the session stops
   void StartRemote();
   void Stop();
   TRemoteSession* Remote() const;  // null: it is local, or inactive
@@ -218,7 +219,7 @@ class TEngineSession : public TComponent {
   int auto_number_ = -1;
   int in_link_ = 0;  // handlers that run in the middle of a request to the server
   bool is_default_ = false, keep_connections_ = true, auto_session_name_ = false, start_when_loaded_ = false;
-  bool starting_ = false;
+  bool starting_ = false, stopping_ = false;
 
   TSessionType session_type_ = stLocal;
   TRemoteSettings remote_;

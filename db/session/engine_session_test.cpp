@@ -205,4 +205,25 @@ TEST_F(TSessionTest, WhatEndsClosesWhatIsOpenInIt) {
   EXPECT_EQ(table->Database(), nullptr);
 }
 
+TEST_F(TSessionTest, ARecordThatCannotBePostedOutlivesNoSession) {
+  Append(*Open(), 5, "Clover");
+  const TOwned<TEngineDatabase> data(new TEngineDatabase(nullptr));
+  auto session = NewSession("Other");
+  data->SetSessionName("Other");
+  data->SetDatabaseName("Mine");
+  data->SetDirectory(folder.Path);
+  const auto table = NewTable("Horses");
+  table->SetSessionName("Other");
+  table->SetDatabaseName("Mine");
+  table->Open();
+  table->Append();
+  table->FieldByName("Number").SetAsInteger(5);
+  SetExceptionHandler([](const std::exception&) {});
+  session.reset();
+  EXPECT_FALSE(table->Active());
+  EXPECT_FALSE(data->Connected());
+  table->Cancel();
+  EXPECT_EQ(Open()->RecordCount(), 1);
+}
+
 }  // namespace

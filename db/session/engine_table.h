@@ -84,8 +84,9 @@ class TEngineTable : public TEngineDBDataSet {
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
 
-  // True: the table was sound. False: it had faults, which are mended now. `new_file`: see TDataCursor::NewFile.
-  bool RepairTable(bool rebuild_indexes = false, const std::string& new_file = {});
+  // True: the table was sound. False: it had faults, which are mended now. `made_as`: how the table was made. Header
+  // and fields are taken from there, whatever the file says, if the records suit them.
+  bool RepairTable(bool rebuild_indexes = false, const TTableDesign* made_as = nullptr);
   void UpgradeTable();
 
   // What the header of the table says, open or closed.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "db/cursor/new_data_file.h"
 #include "db/session/engine_table.h"
 #include "db/session/field_types.h"
 #include "db/sql/data_query.h"
@@ -72,10 +73,7 @@ void TEngineTable::CreateTable(const TTableProperties& properties) {
 
     TTableDesign design;
     design.Properties = properties;
-    for (const TFieldDef& def : FieldDefs()) {
-      design.Fields.push_back(ToFieldDesc(def));
-      design.Fields.back().Number = static_cast<int>(design.Fields.size());
-    }
+    design.Fields = ToFieldDescs(FieldDefs());
     const auto number_of = [&](std::string_view name) {
       FieldDefs().Find(name);  // or raises
       return FieldDefs().IndexOf(name) + 1;
@@ -143,7 +141,7 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
 
 // --- Repair and upgrade ----------------------------------------------------------------------------------------------
 
-bool TEngineTable::RepairTable(bool rebuild_indexes, const std::string& new_file) {
+bool TEngineTable::RepairTable(bool rebuild_indexes, const TTableDesign* made_as) {
   bool was_right = false;
   WithClosedTable([&](TDataCursor& cursor) {
     if (OnRepairProgress)
@@ -152,7 +150,7 @@ bool TEngineTable::RepairTable(bool rebuild_indexes, const std::string& new_file
       };
     if (OnRepairLog)
       cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnRepairLog(this, line); }); };
-    cursor.NewFile = new_file;
+    if (made_as) cursor.NewFile = NewDataFile(cursor, *made_as);
     was_right = cursor.VerifyRepairTable(false, false, rebuild_indexes);
   });
   return was_right;

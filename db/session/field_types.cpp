@@ -100,3 +100,12 @@ TFieldDesc ToFieldDesc(const TFieldDef& def) {
   if (desc.Type == eftBCD) desc.Decimals = static_cast<std::uint8_t>(def.Size);
   return desc;
 }
+
+std::vector<TFieldDesc> ToFieldDescs(const TFieldDefs& defs) {
+  std::vector<TFieldDesc> fields;
+  for (const TFieldDef& def : defs) {
+    fields.push_back(ToFieldDesc(def));
+    fields.back().Number = static_cast<int>(fields.size());
+  }
+  return fields;
+}

@@ -15,3 +15,4 @@ TFieldDef ToFieldDef(const TFieldDesc& desc);
 
 // Name, type, size or decimals, and Required, as a table is told them.
 TFieldDesc ToFieldDesc(const TFieldDef& def);
+std::vector<TFieldDesc> ToFieldDescs(const TFieldDefs& defs);  // of a new table: numbered by their places

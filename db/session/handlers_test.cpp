@@ -13,6 +13,8 @@
 #include "db/session/engine_query.h"
 #include "db/session/session_testing.h"
 #include "platform/core/clock.h"
+#include "platform/core/published.h"
+#include "platform/core/undisturbed.h"
 
 // What handlers do in the middle of the engine's work, and what happens when a program or a server ends there.
 
@@ -454,6 +456,170 @@ TEST_F(TSessionTest, AHandlerMayFreeItsComponent) {
   query();
   database->Free();  // closes it
   EXPECT_EQ(GetDefaultSession().FindDatabase("Data"), nullptr);
+}
+
+TEST_F(TSessionTest, AValueGoesIntoNoOtherRecord) {
+  const auto horses = Open();
+  for (int i = 1; i <= 2; ++i) Append(*horses, i, "Horse " + std::to_string(i));
+  horses->First();
+  horses->Edit();
+  TField& name = horses->FieldByName("Name");
+  name.OnValidate = [&](TField*) { horses->Cancel(), horses->Next(), horses->Edit(); };
+  EXPECT_EQ(ErrorOf([&] { name.SetAsString("Typed"); }), "Table is not in edit or insert mode.");
+  EXPECT_EQ(Number(*horses), 2);
+  EXPECT_EQ(name.AsString(), "Horse 2");
+}
+
+// A table with its fields, a query and a source, in a session of their own.
+struct TScene {
+  explicit TScene(const std::string& folder) {
+    session->SetSessionName("Own");
+    database->SetSessionName("Own");
+    database->SetDatabaseName("Mine");
+    database->SetDirectory(folder);
+    for (TEngineDBDataSet* dataset : std::initializer_list<TEngineDBDataSet*>{table.Get(), query.Get()}) {
+      dataset->SetSessionName("Own");
+      dataset->SetDatabaseName("Mine");
+    }
+    table->SetTableName("Horses");
+    query->SetSQL("SELECT Number, Name FROM Horses");
+    source->SetDataSet(table.Get());
+    const std::pair<TField*, const char*> fields[] = {
+        {number.Get(), "Number"}, {name.Get(), "Name"}, {notes.Get(), "Notes"}};
+    for (const auto& [field, of] : fields) {
+      field->SetFieldName(of);
+      field->SetDataSet(table.Get());
+    }
+    name->SetSize(30);
+  }
+  ~TScene() {
+    for (const TRef<TComponent>& one : RefsTo(All()))
+      if (one) one->Free();
+  }
+
+  std::vector<TComponent*> All() const {
+    std::vector<TComponent*> all{source.Get(), name.Get(),  notes.Get(),    number.Get(),
+                                 table.Get(),  query.Get(), database.Get(), session.Get()};
+    std::erase(all, nullptr);
+    return all;
+  }
+
+  void Use() const {
+    // One call at a time: the component may end in it.
+    const auto call = [](const auto& component, const auto& work) {
+      try {
+        if (component) work(*component.Get());
+      } catch (const std::exception&) {  // it was closed meanwhile
+      }
+    };
+    const auto type = [&](const std::string& text) {
+      call(table, [](auto& one) { one.Edit(); });
+      for (const auto& field : {name, notes}) call(field, [&](auto& one) { one.SetText(text); });
+      call(name, [](auto& one) { one.Text(); });
+    };
+    const auto add = [&](int key) {
+      call(table, [](auto& one) { one.Append(); });
+      call(number, [&](auto& one) { one.SetAsInteger(key); });
+      call(table, [](auto& one) { one.Post(); });
+    };
+    call(session, [](auto& one) { one.GetPassword(); });
+    call(table, [](auto& one) { one.Open(); });
+    call(table, [](auto& one) { one.Next(); });
+    type("Cancelled");
+    call(table, [](auto& one) { one.Cancel(); });
+    type("Posted");
+    call(table, [](auto& one) { one.Post(); });
+    type("Left");
+    call(table, [](auto& one) { one.Prior(); });
+    add(2);  // there is one
+    call(table, [](auto& one) { one.Cancel(); });
+    add(9);
+    call(table, [](auto& one) { one.Delete(); });
+    call(table, [](auto& one) { one.Refresh(); });
+    call(table, [](auto& one) { one.FindKey({3}); });
+    call(table, [](auto& one) { one.Locate("Notes", {"Notes"}); });
+    call(table, [](auto& one) { one.Lookup("Number", {4}, "Name"); });
+    call(table, [](auto& one) { one.SetRange({2}, {3}); });
+    call(table, [](auto& one) { one.SetIndexName("ByName"); });
+    call(table, [](auto& one) { one.SetFiltered(true); });
+    call(table, [](auto& one) { one.FindNext(); });
+    type("Closed");
+    call(table, [](auto& one) { one.Close(); });
+    call(query, [](auto& one) { one.Open(); });
+    call(query, [](auto& one) { one.SetSQL("SELECT Name FROM Horses"); });
+    call(query, [](auto& one) { one.Open(); });
+    call(database, [](auto& one) { one.Close(); });
+    call(session, [](auto& one) { one.SetActive(false); });
+    call(session, [](auto& one) { one.SetActive(true); });
+  }
+
+  TRef<TEngineSession> session = new TEngineSession(nullptr);
+  TRef<TEngineDatabase> database = new TEngineDatabase(nullptr);
+  TRef<TEngineTable> table = new TEngineTable(nullptr);
+  TRef<TEngineQuery> query = new TEngineQuery(nullptr);
+  TRef<TDataSource> source = new TDataSource(nullptr);
+  TRef<TField> number = new TIntegerField(nullptr), name = new TStringField(nullptr), notes = new TMemoField(nullptr);
+};
+
+// A property takes only an event of its own type.
+template <class... Events>
+bool Arm(TObject& object, const TProperty& event, const std::function<void()>& call) {
+  for (const TAnyEvent& handler : {TAnyEvent(Events([call](auto&&...) { call(); }))...}) {
+    event.Set(object, handler);
+    if (event.Get(object).AsEvent) return true;
+  }
+  return false;
+}
+
+// Every event of everything in the scene comes with a handler that ends or closes something, at its first call and at
+// its last one. Most of what can go wrong here only the sanitizers see. CASES=1 names each case.
+TEST_F(TSessionTest, AnyHandlerMayEndAnything) {
+  SetExceptionHandler([](const std::exception&) {});
+  const std::vector<std::function<void(TEngineTable&)>> closings{
+      [](auto& table) { table.Close(); }, [](auto& table) { table.Cancel(); },
+      [](auto& table) { table.Close(), table.Open(), table.Edit(); }};
+
+  // Answers how often the event came. The handler strikes at call number `at`, from 1.
+  const auto run = [&](std::size_t component, const TProperty& event, std::size_t strike, int at) {
+    {
+      const auto horses = Open();
+      for (int i = 1; i <= 4; ++i)
+        if (!horses->FindKey({i})) Append(*horses, i, "Horse " + std::to_string(i), "Notes");
+    }
+    int calls = 0;
+    const TScene scene(folder.Path);
+    std::vector<std::function<void()>> strikes;
+    for (const TRef<TComponent>& one : RefsTo(scene.All())) strikes.emplace_back([one] { one ? one->Free() : void(); });
+    for (const auto& closing : closings)
+      strikes.emplace_back([&] { scene.table ? closing(*scene.table.Get()) : void(); });
+    const auto call = [&] {
+      if (++calls == at) strikes[strike]();
+    };
+    EXPECT_TRUE(
+        (Arm<TNotifyEvent, TDataSetNotifyEvent, TDataSetErrorEvent, TFilterRecordEvent, TFieldNotifyEvent,
+             TFieldGetTextEvent, TFieldSetTextEvent, TDataChangeEvent, TEnginePasswordEvent, TLoginEvent, TTraceEvent,
+             TProgressEvent, TSteppedProgressEvent, TLogEvent, TDataLostEvent, TQueryProgressEvent>(
+            *scene.All()[component], event, call)))
+        << event.Name;
+    scene.Use();
+    return calls;
+  };
+  int came = 0;
+  const std::size_t components = TScene(folder.Path).All().size();
+  for (std::size_t component = 0; component < components; ++component)
+    for (const TProperty* event : TScene(folder.Path).All()[component]->ClassType().Properties()) {
+      if (event->Type->Kind != pkEvent) continue;
+      const int calls = run(component, *event, 0, 0);
+      came += calls > 0;
+      for (std::size_t strike = 0; calls > 0 && strike < components + closings.size(); ++strike)
+        for (const int at : {1, calls}) {
+          if (getenv("CASES"))
+            std::cerr << component << "." << event->Name << ", strike " << strike << " at " << at << std::endl;
+          run(component, *event, strike, at);
+          ASSERT_EQ(Sessions().FindSession("Own"), nullptr);
+        }
+    }
+  EXPECT_GT(came, 30);
 }
 
 // A server that takes a connection and says nothing.

@@ -442,6 +442,19 @@ TEST_F(TAutoTableTest, MakingLostIndexesMayBeCutOffAnywhere) {
   }
 }
 
+// Such a file may be there since a program was killed in the middle of its work.
+TEST_F(TAutoTableTest, ARepairIsStoppedByNoWorkFile) {
+  const auto users = Auto();
+  users->OpenUp();
+  AppendUser(*users, "Anna");
+  users->Close();
+  WriteFile(folder.Native + "0.DAT", "left");
+  users->RepairAsDescribed();
+  EXPECT_EQ(ReadFile(folder.Native + "0.DAT"), "left");
+  users->Open();
+  EXPECT_EQ(users->RecordCount(), 1);
+}
+
 TEST_F(TAutoTableTest, ARepairBringsKeyCountsBack) {
   const auto users = Auto();
   users->OpenUp();
