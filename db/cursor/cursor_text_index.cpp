@@ -50,8 +50,8 @@ void TLocalCursor::LoadTextIndexParams() {
 
 void TLocalCursor::ReadTextIndexPages() {
   const TReading reading(*this);
-  const TOtherIndex selected(*this, TextIndex);
   text_params_ = Attempt([&] {
+    const TOtherIndex selected(*this, TextIndex);  // in here, because the cursor follows changes by its own index
     TTextIndexParams params = GetDefaultTextIndexParams(language_id_, sort_id_);
     const int first = table_->Index().GetDataRootPageNo(TextIndex);
     if (first == 0) return params;

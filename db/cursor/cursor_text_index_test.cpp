@@ -26,6 +26,21 @@ class FullText : public TNotesTest {
   using TWords = std::vector<std::string>;
 };
 
+// How texts fall into words is read when it is first needed, perhaps just after another program has changed the table.
+TEST_F(FullText, ReadingItsParametersMovesNobody) {
+  const auto notes = Open("Notes");
+  notes->WriteTextIndexParams();
+  for (const int number : {1, 2, 3}) AppendNote(*notes, number, "Note " + std::to_string(number));
+  TDataSession other_session;
+  TLocalCursor reader(other_session.OpenDatabase("", folder.Path));
+  reader.SetTableName("Notes");
+  reader.OpenCursor();
+  AppendNote(*notes, 4, "Note 4");
+  reader.GetTextIndexParams();
+  EXPECT_EQ(Rest(reader), (std::vector<int>{1, 2, 3, 4}));
+  EXPECT_EQ(Numbers(reader), (std::vector<int>{1, 2, 3, 4}));
+}
+
 TEST_F(FullText, FollowsTheRecords) {
   const auto notes = Open("Notes");
   TTestRow row(*notes);

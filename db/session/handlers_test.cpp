@@ -453,6 +453,14 @@ TEST_F(TSessionTest, AHandlerMayFreeItsComponent) {
   session->SetActive(false);
   EXPECT_EQ(Sessions().FindSession("Stopping"), nullptr);
 
+  table = make(new TPoisoned<TmeEngineTable>(nullptr));
+  table->SetTableName("Horses");
+  database->Close();
+  database->BeforeConnect = [&](TObject*) { table->Free(); };
+  EXPECT_EQ(ErrorOf([&] { table->Open(); }), "Cannot perform this operation on a closed dataset");
+  database->BeforeConnect = nullptr;
+  database->Close();
+
   query();
   database->Free();  // closes it
   EXPECT_EQ(GetDefaultSession().FindDatabase("Data"), nullptr);

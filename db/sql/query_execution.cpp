@@ -152,8 +152,8 @@ void TDataQuery::FillResult() {
   StartReading();
   {
     const TLocked locked(*this);
+    ResultCursor->EmptyTable();  // first, because a run that has failed may have left records that cannot be read
     ResultCursor->DropFilter(nullptr);  // whoever read the last result may have set some
-    ResultCursor->EmptyTable();
     result_size_ = 0;
     ApplyWhere();
     SingleGroup ? ProduceSingleGroup() : ProduceRows();

@@ -1,4 +1,5 @@
 #include "db/sql/execution_testing.h"
+#include "platform/core/os_file.h"
 
 namespace {
 
@@ -158,6 +159,25 @@ TEST_F(TLargeResultTest, RunsAgainWhenTheDiskTakesNothing) {
   statement.Prepare("SELECT b.Notes FROM Texts a, Texts b WHERE a.Number < ?");
   EXPECT_THROW(statement.Execute(TValues{Int(8)}), EEngineError);
   EXPECT_EQ(statement.Execute(TValues{Int(1)})->GetRecordCount(), 9);
+}
+
+TEST_F(TLargeResultTest, RunsAgainAfterASortThatFailed) {
+  statement.Prepare("SELECT a.Number, b.Notes FROM Texts a, Texts b WHERE a.Number < ? ORDER BY a.Number DESC");
+  ASSERT_FALSE(statement.Execute(TValues{Int(8)})->IsInMemory());
+  int failures = 0;
+  for (int stop = 1;; ++stop) {
+    int writes = 0;
+    SetWriteHook([&](int count) { return ++writes == stop ? 0 : count; });  // the disk is full for a moment
+    try {
+      statement.Execute(TValues{Int(1)});
+    } catch (const EEngineError&) {
+      ++failures;
+    }
+    SetWriteHook({});
+    ASSERT_EQ(statement.Execute(TValues{Int(1)})->GetRecordCount(), 9) << stop;
+    if (writes < stop) break;
+  }
+  EXPECT_GT(failures, 5);
 }
 
 TEST_F(TRowProductionTest, RefusesWhatCannotBeGrouped) {
