@@ -5,6 +5,7 @@
 setxkbmap us -variant intl
 without_greeting
 start
+book=$(xdotool getwindowfocus)
 open_horses
 stays_above() { xprop -id "$(xdotool getwindowfocus)" WM_TRANSIENT_FOR | grep -q '#'; }
 within "a click beside the list leaves it in front of the book" stays_above
@@ -12,7 +13,18 @@ xdotool key alt+n; sleep 0.5; xdotool type Lun; xdotool key 48 a Return  # the d
 within "the horse is on the disk" env LC_ALL=C grep -rqaP 'Lun\xE1' "$home/paddora"
 xdotool key Escape;                  within "the list closes" typing 1280x
 xdotool key alt+h; sleep 0.5; xdotool key a;   within "keys open the About box" typing 311x311
-xdotool key Escape;                  within "another one closes it" typing 1280x
+box=$(xdotool getwindowfocus)
+xmessage -geometry 222x111 "Another program" & other=$!
+within "another program comes" shown ' 222x111+'
+xdotool windowfocus --sync "$box"
+kill -STOP $program  # it closes the box after the rider has gone elsewhere
+xdotool key Escape search --name '^xmessage$' windowfocus
+kill -CONT $program
+closed() { ! xwininfo -id "$box" | grep IsViewable; }
+within "another key closes it" closed
+sleep 0.5;                           within "the other program keeps the keys" typing 222x111
+kill $other; xdotool windowfocus "$book"
+within "the book has them again" typing 1280x
 xdotool key alt+t; sleep 0.5; xdotool key r;   within "a question comes before the repair" typing 326x181
 question=$(xdotool getwindowfocus)
 repaired() { typing 326x181 && [ "$(xdotool getwindowfocus)" != "$question" ]; }

@@ -13,8 +13,8 @@
 
 PUBLISHED(TEditClassInShowForm) {
   COMPONENTS(ClassEdit, DudidEdit, PointSystemEdit, JudgeEdit, PlaceEdit, NumRidersEdit, ClassPointEdit, JudgeSpinEdit,
-             JudgePlaceEdit, JudgePointsEdit, PrizeMoneyEdit, ClassFeeEdit, JudgeNumLabel, NewClassBtn, NewDudidBtn,
-             OkBtn, CancelBtn);
+             JudgePlaceEdit, JudgePointsEdit, PrizeMoneyEdit, ClassFeeEdit, JudgeLabel, JudgeNumLabel, NewClassBtn,
+             NewDudidBtn, OkBtn, CancelBtn);
   HANDLERS(FormCreate, OkBtnClick, NewClassBtnClick, NewDudidBtnClick, NewJudgeBtnClick, NewPointBtnClick,
            JudgeSpinEditChange, PlaceEditChange, ClassPointEditChange);
 }
@@ -28,6 +28,7 @@ void TEditClassInShowForm::FormCreate(TObject*) {
   const bool several = !DataModule1->VisitTable->FieldByName("OneJudgePerClass").AsBoolean();
   for (TControl* edit : {JudgeSpinEdit, JudgePlaceEdit, JudgePointsEdit}) edit->SetEnabled(several);
   JudgeSpinEdit->SetVisible(several);
+  if (!several) JudgeLabel->SetFocusControl(JudgeEdit);
   CopyToJudge();
 }
 

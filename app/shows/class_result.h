@@ -22,7 +22,7 @@ class TEditClassInShowForm : public TForm {
   TwwDBSpinEdit *PlaceEdit = nullptr, *NumRidersEdit = nullptr, *ClassPointEdit = nullptr, *JudgeSpinEdit = nullptr,
                 *JudgePlaceEdit = nullptr, *JudgePointsEdit = nullptr;
   TwwDBEdit *PrizeMoneyEdit = nullptr, *ClassFeeEdit = nullptr;
-  TfcLabel* JudgeNumLabel = nullptr;
+  TfcLabel *JudgeLabel = nullptr, *JudgeNumLabel = nullptr;
   TmeFocusImage *NewClassBtn = nullptr, *NewDudidBtn = nullptr, *OkBtn = nullptr, *CancelBtn = nullptr;
 
   void FormCreate(TObject*);

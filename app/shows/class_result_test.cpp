@@ -67,7 +67,9 @@ TEST_F(ClassResult, OneJudgeFollowsTheClass) {
     Type(*form.DudidEdit, "S");
     Type(*form.NumRidersEdit, "9");
     Type(*form.PlaceEdit, "2");
-    Type(*form.JudgeEdit, "G");
+    TypeKey('J', {ssAlt});
+    EXPECT_TRUE(form.JudgeEdit->Focused());
+    TypeText("G");
     form.ClassPointEdit->SetFocus();
     TypeText("4.5");
     EXPECT_EQ(form.JudgePlaceEdit->Text() + " " + form.JudgePointsEdit->Text(), "2 4.5");

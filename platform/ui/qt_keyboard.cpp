@@ -90,9 +90,16 @@ struct TRealDesktop : TKeyboard::TDesktop {
                                                 XCB_ATOM_WINDOW, 0, 1),
                                nullptr),
         std::free);
-    if (!front || xcb_get_property_value_length(front.get()) != sizeof(xcb_window_t)) return false;
-    const xcb_window_t window = *static_cast<const xcb_window_t*>(xcb_get_property_value(front.get()));
-    return window != XCB_WINDOW_NONE && (window & ~own.resource_id_mask) != own.resource_id_base;
+    xcb_window_t window = XCB_WINDOW_NONE;
+    if (front && xcb_get_property_value_length(front.get()) == sizeof window) {
+      window = *static_cast<const xcb_window_t*>(xcb_get_property_value(front.get()));
+    } else {  // there is no window manager
+      const TReply<xcb_get_input_focus_reply_t> focus(
+          xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), std::free);
+      if (focus) window = focus->focus;
+    }
+    const xcb_window_t program = window & ~own.resource_id_mask;  // none for the desktop itself
+    return program && program != own.resource_id_base;
   }
 
   void Ask(QWindow& window) override { window.requestActivate(); }
