@@ -145,12 +145,12 @@ TEngineSession::TEngineSession(TComponent* owner) : TComponent(CheckOwner(owner)
 
 void TEngineSession::BeforeDestruction() {
   CheckIdle();
-  Reported([&] { Stop(); });
-  if (Active()) {  // a record that cannot be posted has kept a database open
+  {  // Stop alone would leave the session open for a record that cannot be posted.
+    const TMeanwhile<bool> stopping(stopping_, true);
     for (const TRef<TEngineDatabase>& database : RefsTo(databases_))
-      if (database) Reported([&] { database->CloseForGood(); });
-    Reported([&] { Stop(); });
+      if (database && database->Session() == this) Reported([&] { database->CloseForGood(); });
   }
+  Reported([&] { Stop(); });
   const std::lock_guard guard(Sessions().lock_);
   for (TEngineDatabase* database : std::vector(databases_)) database->LeaveSession();
   Sessions().RemoveSession(*this);

@@ -218,8 +218,10 @@ TEST_F(TSessionTest, ARecordThatCannotBePostedOutlivesNoSession) {
   table->Open();
   table->Append();
   table->FieldByName("Number").SetAsInteger(5);
-  SetExceptionHandler([](const std::exception&) {});
+  static int told = 0;
+  SetExceptionHandler([](const std::exception&) { ++told; });
   session.reset();
+  EXPECT_EQ(told, 1);
   EXPECT_FALSE(table->Active());
   EXPECT_FALSE(data->Connected());
   table->Cancel();

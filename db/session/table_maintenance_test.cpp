@@ -455,6 +455,26 @@ TEST_F(TAutoTableTest, ARepairIsStoppedByNoWorkFile) {
   EXPECT_EQ(users->RecordCount(), 1);
 }
 
+// Whether the component would make the table scrambled or plain.
+TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfAScrambledTable) {
+  GetDefaultSession().AddPassword("Secret");
+  const auto scrambled = Auto(), plain = Auto();
+  scrambled->SetNewEncrypted(true);
+  scrambled->SetNewPassword("Secret");
+  scrambled->OpenUp();
+  scrambled->Close();
+  scrambled->RepairAsDescribed();  // an empty one
+  scrambled->Open();
+  AppendUser(*scrambled, "Anna");
+  scrambled->Close();
+  for (const auto& users : {scrambled.get(), plain.get()}) {
+    users->RepairAsDescribed();
+    users->Open();
+    EXPECT_EQ(users->RecordCount(), 1);
+    users->Close();
+  }
+}
+
 TEST_F(TAutoTableTest, ARepairBringsKeyCountsBack) {
   const auto users = Auto();
   users->OpenUp();

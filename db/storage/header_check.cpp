@@ -3,6 +3,7 @@
 
 #include "db/storage/blob_file.h"
 #include "db/storage/data_file.h"
+#include "db/storage/scrambled.h"
 #include "db/values/collation.h"
 #include "db/values/engine_error.h"
 #include "db/values/text_helpers.h"
@@ -154,13 +155,18 @@ bool HasFields(const TDataHeader& header, std::size_t count, std::int64_t record
   return header.Version == TableVersion && header.FieldCount == count && header.RecordSize == record_size;
 }
 
+// Whether the record with that number says so itself, as each active one does.
+bool NamesItself(TDataFile& file, std::int64_t at, std::int64_t number, bool scrambled) {
+  std::uint8_t record[RecordHeaderSize];
+  if (file.Read(at, record, RecordHeaderSize, true) != RecordHeaderSize) return false;
+  if (scrambled) ScrambleData(record, RecordHeaderSize);
+  return record::Status(record) == record::Active && record::Link(record) == number;
+}
+
 // How many fields the records have, if `sizes` are those of records with none, one, two ... of them. 0: another number.
 std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes) {
-  const auto names_itself = [&](std::size_t fields, std::int64_t number) {  // as each active record does
-    std::uint8_t record[RecordHeaderSize];
-    const std::int64_t at = StartOfRecords(fields) + (number - 1) * sizes[fields];
-    return file.Read(at, record, RecordHeaderSize, true) == RecordHeaderSize &&
-           record::Status(record) == record::Active && record::Link(record) == number;
+  const auto names_itself = [&](std::size_t fields, std::int64_t number) {
+    return NamesItself(file, StartOfRecords(fields) + (number - 1) * sizes[fields], number, false);
   };
   const auto fits = [&](std::size_t fields) {
     const std::int64_t size = file.GetSize() - StartOfRecords(fields), count = size / sizes[fields];
@@ -188,6 +194,7 @@ bool TDataFile::RestoreBeginning() {
   const auto* beginning = reinterpret_cast<const std::uint8_t*>(new_file_.data());
   TDataHeader header;
   header.ReadFrom(beginning);
+  if (header.Encrypted) return false;  // descriptors and records of a scrambled table cannot be read as they stand
   std::vector<std::int64_t> sizes = {RecordHeaderSize};
   for (std::size_t at = DataHeaderSize; at < new_file_.size(); at += FieldDescSize) {
     TFieldDesc field;
@@ -199,6 +206,11 @@ bool TDataFile::RestoreBeginning() {
 
   const std::int64_t start = StartOfRecords(fields);
   const bool has_header = HasFields(header_, fields, sizes[fields]);  // then its numbers are right, too
+  // A table that was made plain may have been scrambled since. Then its header and its records agree on that, and under
+  // the header of a plain table the records would be lost.
+  if (has_header && header_.Encrypted)
+    for (std::int64_t at = start, number = 1; at < GetSize(); at += sizes[fields], ++number)
+      if (NamesItself(*this, at, number, true)) return false;
   if (has_header) {
     const TDataHeader as_new = std::exchange(header, header_);
     header.BlobFieldCount = as_new.BlobFieldCount;
