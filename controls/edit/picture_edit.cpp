@@ -140,17 +140,6 @@ void TwwCustomMaskEdit::ApplyPictureToText() {
   ReplaceText(text);
 }
 
-void TwwCustomMaskEdit::ReplaceText(const std::string& text) {
-  const std::string& old = EditText();
-  const auto same = std::mismatch(old.begin(), old.end(), text.begin(), text.end());
-  const auto start = static_cast<std::size_t>(same.first - old.begin());
-  std::size_t end = 0;
-  while (end + start < std::min(old.size(), text.size()) && old[old.size() - end - 1] == text[text.size() - end - 1])
-    ++end;
-  SetSelection(static_cast<int>(start), static_cast<int>(old.size() - end));
-  ReplaceSelection(text.substr(start, text.size() - end - start));
-}
-
 bool TwwCustomMaskEdit::IsEmptyMaskTemplate() const {
   if (store_template_ || HasPictureMask() || !IsMasked()) return false;
   const std::string& shown = EditText();

@@ -67,8 +67,6 @@ class TwwCustomMaskEdit : public TwwFramedEdit<TCustomMaskEdit> {
   virtual void PictureChanged();                   // a picture mask takes the place of the edit mask
   virtual bool IsNumber() const { return false; }  // people read and type one here, no date, and no name for it
 
-  void ReplaceText(const std::string& text);  // as typing does: one step to undo, and only where they differ
-
   void KeyPress(char& key) override;
   void KeyUp(int& key, TShiftState shift) override;
 

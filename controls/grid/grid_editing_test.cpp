@@ -1053,6 +1053,9 @@ TEST_F(GridEditing, PictureMasksHoldWhileTyping) {
   Key(VK_DOWN);
   EXPECT_EQ(Cell(0, 0), "555-1234");
   TypeText("12");
+  Key('Z', {ssCtrl});
+  TypeText("3");
+  EXPECT_EQ(grid->InplaceEditor()->Text(), "13") << "undone is the last one only";
   EXPECT_TRUE(grid->ContainsFocus());
   Key(VK_ESCAPE);
   EXPECT_EQ(Current("Class"), "Class 2");

@@ -298,8 +298,10 @@ void TwwCustomDBGrid::UpdateFooter() {
   const TBusy busy(this);
   {
     TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
+    const int row = GetDataRow();
     try {
       DoUpdateFooter();
+      ShowOnDataRow(row);  // coming back to its record, the handler may have brought that into another row
     } catch (const std::exception& error) {
       Application().HandleException(error);  // the records show, also when their total cannot be told
     }
@@ -398,9 +400,9 @@ void TwwCustomDBGrid::MoveToNextRecord() {
     return;
   }
   const TUndisturbed still(this, openings_);
-  const bool adds = CanAddRecord();
+  const bool adds = CanAddRecord() && dataset.BookmarkBeside(1).empty();  // the last one may move when it ends
   MoveRecords(1);
-  if (!still || !adds || !dataset.Eof()) return;
+  if (!still || !adds) return;
   HideCustomControl();
   if (still) dataset.Append();
 }

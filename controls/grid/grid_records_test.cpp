@@ -202,6 +202,27 @@ TEST_F(GridRecords, FooterIsSetWhenTheRecordsChange) {
   EXPECT_EQ(grid->GetColumnByFieldName("Money").FooterValue(), "3042");
 }
 
+TEST_F(GridRecords, AddingUpAFooterMovesNoRows) {
+  grid->OnUpdateFooter = [this](TObject*) {
+    const TControlsDisabled quiet(*data);
+    const TBookmark here = data->Bookmark();
+    while (!data->Eof()) data->Next();
+    data->GotoBookmark(here);
+  };
+  grid->SelectColumnOfField(data->FieldByName("Place"));
+  data->MoveBy(20);
+  data->MoveBy(-2);
+  const int row = grid->GetDataRow();
+  TypeText("3");
+  Key(VK_DOWN);
+  EXPECT_EQ(Current("Class"), "Class 20");
+  EXPECT_EQ(grid->GetDataRow(), row + 1);
+  data->Last();
+  TypeText("3");
+  Key(VK_DOWN);
+  EXPECT_EQ(data->State(), dsInsert) << "below the last record comes a new one";
+}
+
 TEST_F(GridRecords, TheFooterFollowsAnotherFilterThatShowsAsManyRecords) {
   std::string paid = "Yes";
   data->SetOnFilterRecord([&](TDataSet*, bool& accept) { accept = Current("Paid") == paid; });

@@ -120,8 +120,7 @@ void TwwInplaceEdit::KeyPress(char& key) {
     if (!EditCanModify()) return;
     const bool all = length == static_cast<int>(before.size());
     const int grown = static_cast<int>(text.size()) - static_cast<int>(before.size());
-    SelectAll();
-    ReplaceSelection(text);  // one step to undo, and the grid hears of it
+    ReplaceText(text);  // one step to undo, and the grid hears of it
     const int caret = all ? static_cast<int>(text.size()) : start + std::max(grown, 1);
     SetSelection(caret, caret);
     return grid_.OnCheckValue(this, result == pmrComplete);

@@ -32,8 +32,8 @@ bool ApplyPictureMaskKey(TCustomEdit& edit, const std::string& mask, bool auto_f
   std::string text = edit.Text().substr(0, start) + key;
   const TPictureMatchResult result = TwwPictureValidator(mask).Picture(text, auto_fill);
   if (result == pmrComplete || result == pmrIncomplete) {
-    edit.SelectAll();
-    edit.ReplaceSelection(text);
+    edit.ReplaceText(text);
+    edit.SetSelection(static_cast<int>(text.size()), static_cast<int>(text.size()));
   }
   if (result == pmrError) Beep();
   key = 0;

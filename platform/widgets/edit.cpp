@@ -175,6 +175,17 @@ void TCustomEdit::ReplaceSelection(const std::string& insert) {
   PutText(text, start + static_cast<int>(insert.size()));
 }
 
+void TCustomEdit::ReplaceText(const std::string& text) {
+  const std::string& old = TControl::Text();
+  const auto same = std::mismatch(old.begin(), old.end(), text.begin(), text.end());
+  const auto start = static_cast<std::size_t>(same.first - old.begin());
+  std::size_t end = 0;
+  while (end + start < std::min(old.size(), text.size()) && old[old.size() - end - 1] == text[text.size() - end - 1])
+    ++end;
+  SetSelection(static_cast<int>(start), static_cast<int>(old.size() - end));
+  ReplaceSelection(text.substr(start, text.size() - end - start));
+}
+
 void TCustomEdit::SetPasswordChar(char character) {
   password_char_ = character;
   LinesChanged();

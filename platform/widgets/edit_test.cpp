@@ -539,6 +539,21 @@ TEST_F(Masked, WhatIsTypedAfterComingBackIsAStepOfItsOwn) {
   EXPECT_EQ(edit->Text(), "ab");
 }
 
+TEST_F(Masked, UndoingLeadsBackToWhereOneTyped) {
+  edit->SetEditMask("00/00;0;_");
+  edit->SetSelection(0, 0);
+  TypeText("12");
+  TypeKey('Z', {ssCtrl});
+  TypeText("5");
+  EXPECT_EQ(edit->EditText(), "15/__") << "the 1 is not typed over";
+  SetClipboardText("3456");
+  edit->SelectAll();
+  TypeKey('V', {ssCtrl});
+  EXPECT_EQ(edit->EditText(), "34/56");
+  TypeKey('Z', {ssCtrl});
+  EXPECT_EQ(edit->EditText(), "15/__") << "all that was pasted is one step";
+}
+
 TEST_F(Masked, WithoutMaskItIsAPlainEdit) {
   TypeText("any (text)");
   EXPECT_EQ(edit->Text(), "any (text)");

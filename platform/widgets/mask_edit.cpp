@@ -1,5 +1,7 @@
 #include "platform/widgets/mask_edit.h"
 
+#include <algorithm>
+
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 #include "platform/core/text.h"
@@ -212,21 +214,18 @@ int TCustomMaskEdit::PreviousOpen(int position) const {
 }
 
 void TCustomMaskEdit::PutShown(const std::string& shown, int caret) {
-  if (shown != EditText()) {
-    SelectAll();
-    ReplaceSelection(shown);
-  }
+  if (shown != EditText()) ReplaceText(shown);
   SetSelection(caret, caret);
 }
 
 void TCustomMaskEdit::ClearRange(int from, int to, int caret) { PutShown(mask_->Clear(EditText(), from, to), caret); }
 
-bool TCustomMaskEdit::PutChar(char character) {
+bool TCustomMaskEdit::PutChars(std::string_view typed) {
   const TEditMask::TShown before{EditText(), SelStart(), SelStart() + SelLength()};
   TEditMask::TShown after = before;
-  if (!mask_->Type(after, character)) return false;
+  const bool fit = std::ranges::all_of(typed, [&](char character) { return mask_->Type(after, character); });
   if (after != before) PutShown(after.Text, after.From);
-  return true;
+  return fit;
 }
 
 // EditCanModify comes first: it may begin what makes the window writable.
@@ -251,7 +250,7 @@ void TCustomMaskEdit::KeyPress(char& key) {
   if (!back && !text) return;
   if (!MayChange()) return Beep();
   if (text) {
-    if (!PutChar(typed)) Beep();
+    if (!PutChars({&typed, 1})) Beep();
   } else if (SelLength()) {
     ClearRange(SelStart(), SelStart() + SelLength(), SelStart());
   } else if (const int at = PreviousOpen(SelStart()); at >= 0) {
@@ -271,8 +270,5 @@ void TCustomMaskEdit::DoPaste() {
   if (!MayChange()) return;
   const auto text = ClipboardText();
   if (!text) return inherited::DoPaste();  // which says why not
-  for (char c : *text) {
-    if (c == '\r' || c == '\n') return;
-    if (!PutChar(c)) return Beep();
-  }
+  if (!PutChars(std::string_view(*text).substr(0, text->find_first_of("\r\n")))) Beep();
 }

@@ -101,7 +101,7 @@ class TCustomMaskEdit : public TCustomEdit {
  private:
   bool MayChange();
   void PutShown(const std::string& shown, int caret);
-  bool PutChar(char character);
+  bool PutChars(std::string_view typed);  // false: one did not fit, and those behind it are not there
   void ClearRange(int from, int to, int caret);
   int PreviousOpen(int position) const;  // -1: none before it
 
