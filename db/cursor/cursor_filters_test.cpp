@@ -141,6 +141,18 @@ TEST_F(Filters, KeepTheCursorBeforeTheFirstRecord) {
   }
 }
 
+// The cursor stands before 9. The numbers below 4 all lie behind it, also the last of them.
+TEST_F(Filters, LeaveTheCursorBehindWhatItHasPassed) {
+  for (const int index_no : {0, 255}) {
+    horses->SwitchToIndex(index_no);
+    TFilter& filter = Activate(horses->AddFilter("Number = 9", {}));
+    horses->SetToBegin();
+    horses->ReplaceFilterExpression(filter, Tree("Number < 4"));
+    EXPECT_EQ(Rest(*horses), (std::vector<int>{}));
+    horses->DropFilter(&filter);
+  }
+}
+
 TEST_F(Filters, ThatFailCanBeTurnedOff) {
   bool fail = true;
   TFilter& filter = horses->AddFilter(

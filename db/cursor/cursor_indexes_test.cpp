@@ -216,6 +216,32 @@ TEST_F(Indexes, ThatAreDefinedAnewKeepTheCurrentRecord) {
   EXPECT_EQ(Rest(*clone), (std::vector<int>{5, 9}));
 }
 
+TEST_F(Indexes, ThatCannotStayUniqueKeepTheirRange) {
+  const auto horses = Open();
+  for (int i = 1; i <= 5; ++i) Append(*horses, i, "Star", i);
+  for (const bool descending : {false, true}) {
+    TIndexDesc ages = Index(descending ? "Down" : "Up", {3}, true);
+    ages.Temporary = true;
+    ages.Descending = descending;
+    horses->AddIndex(ages);
+  }
+  const auto up = horses->Clone(), down = horses->Clone();
+  TTestRow two(*horses), four(*horses);
+  two.Set("Age", 2), four.Set("Age", 4);
+  up->SetIndexName("Up");
+  up->SetRangeToRecords(two.Data(), 1, four.Data(), 1);
+  down->SetIndexName("Down");
+  down->SetRangeToRecords(four.Data(), 1, two.Data(), 1);
+  TDataSession other_session;
+  TLocalCursor other(other_session.OpenDatabase("", folder.Path));
+  other.SetTableName("Horses");
+  other.OpenCursor();
+  Append(other, 9, "Sun", 3);
+  horses->Refresh();
+  EXPECT_EQ(Numbers(*up), (std::vector<int>{2, 3, 9, 4}));
+  EXPECT_EQ(Numbers(*down), (std::vector<int>{4, 9, 3, 2}));
+}
+
 TEST_F(Indexes, ThatAreDeletedLeaveTheOthersToAClone) {
   const auto horses = OpenExclusively();
   for (int i = 1; i <= 3; ++i) Append(*horses, i, "Star", 10 - i);

@@ -209,7 +209,9 @@ void TLocalCursor::SetRange(const std::uint8_t* start_key, int start_field_count
   const auto limit = [&](const std::uint8_t* key, int field_count, bool end) {
     const bool high = end != key_->Desc.Descending;
     const int all = static_cast<int>(key_->Fields.size());
-    TKeyBuffer edge{};
+    // The bytes behind the key count when a temporary index cannot stay unique: its keys get longer then.
+    TKeyBuffer edge;
+    edge.fill(high ? 0xFF : 0);
     if (!key) {
       FillKey(edge.data(), 0, high);
       return edge;

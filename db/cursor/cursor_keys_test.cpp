@@ -99,6 +99,7 @@ TEST_F(Keys, LimitARange) {
       {"Backward", 3, 2, {9, 8, 7, 6, 5, 4}},
       {"Backward", 2, 0, {6, 5, 4, 3, 2, 1}},
       {"Backward", 0, 3, {9, 8, 7}},
+      {"Backward", 1, 3, {}},
       {"Mixed", 2, 2, {6, 5, 4}},
   };
   for (const TCase& test : cases) {
@@ -111,6 +112,9 @@ TEST_F(Keys, LimitARange) {
     EXPECT_EQ(Numbers(*horses), test.Shown);
     horses->ResetRange();
     EXPECT_EQ(horses->GetRecordCount(), 9);
+    if (test.Shown.empty()) {
+      EXPECT_EQ(Rest(*horses).size(), 9u) << "a cursor that had no record stands before the first one";
+    }
   }
 }
 

@@ -372,15 +372,18 @@ void TLocalCursor::GoBackTo(const std::uint8_t* bookmark, TStanding stood) {
   }
   if (stood == csBeforeFirst || stood == csBehindLast) {
     const int beyond = stood == csBeforeFirst ? -1 : 1;
+    const TStanding reached = place_.Standing;
     Step(beyond);
     if (place_.Standing == stood) return;
     Step(-beyond);
+    place_.Standing = reached;
   }
   if (place_.Standing == csOnRecord && (!found || stood == csInGap)) place_.Standing = csInGap;
 }
 
 void TLocalCursor::Resync() {
   Attempt([&] {
+    if (place_.Standing == csBeforeFirst && place_.PositionNo == 0) return GoBeforeFirst();  // it had no record
     TKeyBuffer bookmark;
     if (InRecordOrder())
       Store<std::int32_t>(bookmark.data(), record::Link(record_.data()));
