@@ -5,7 +5,6 @@
 setxkbmap us -variant intl
 without_greeting
 start
-book=$(xdotool getwindowfocus)
 open_horses
 stays_above() { xprop -id "$(xdotool getwindowfocus)" WM_TRANSIENT_FOR | grep -q '#'; }
 within "a click beside the list leaves it in front of the book" stays_above
@@ -23,8 +22,9 @@ kill -CONT $program
 closed() { ! xwininfo -id "$box" | grep IsViewable; }
 within "another key closes it" closed
 sleep 0.5;                           within "the other program keeps the keys" typing 222x111
-kill $other; xdotool windowfocus "$book"
-within "the book has them again" typing 1280x
+open_horses  # a press in a menu brings them back
+xdotool key Escape;                  within "the book has them again" typing 1280x
+kill $other
 xdotool key alt+t; sleep 0.5; xdotool key r;   within "a question comes before the repair" typing 326x181
 question=$(xdotool getwindowfocus)
 repaired() { typing 326x181 && [ "$(xdotool getwindowfocus)" != "$question" ]; }

@@ -35,6 +35,11 @@ void TKeyboard::Want(QWindow& window) {
   if (!IsElsewhere()) Ask(window);
 }
 
+void TKeyboard::Clicked() {
+  QWindow* front = desktop_.InFront();
+  if (front && desktop_.Holder() != front) Ask(*front);
+}
+
 bool TKeyboard::Came(QWindow& window, QWindow* dialog) {
   came_once_ = true;
   QWindow* wanted = dialog ? dialog : std::exchange(wanted_, nullptr);

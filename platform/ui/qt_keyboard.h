@@ -24,6 +24,10 @@ class TKeyboard {
   // The program brings the window to the front. It never takes the keyboard from another program.
   void Want(QWindow& window);
 
+  // The user is about to choose from a menu, which the desktop gives no keyboard. The window in front gets it, as if
+  // that were clicked: also from another program. Not before the button is let go, for menus close when it comes.
+  void Clicked();
+
   // The desktop has given it to the window. False: another one is to have it, and is asked for. That is `dialog`, which
   // keeps the window waiting, or without one what the program wanted last.
   bool Came(QWindow& window, QWindow* dialog);
@@ -33,7 +37,7 @@ class TKeyboard {
 
  private:
   void Ask(QWindow& window);
-  bool IsElsewhere() const { return came_once_ && desktop_.AnotherProgramIsInFront(); }
+  bool IsElsewhere() const { return came_once_ && !wanted_ && desktop_.AnotherProgramIsInFront(); }
 
   TDesktop& desktop_;
   QWindow* wanted_ = nullptr;  // until the desktop has answered

@@ -93,3 +93,15 @@ TEST_F(Keyboards, StaysWithAnotherProgramUnlessThatHasStartedThisOne) {
   Closes(a, &b);
   EXPECT_EQ(Asked(), "");
 }
+
+TEST_F(Keyboards, AClickInAMenuBringsItBackFromAnotherProgram) {
+  Opens(a);
+  Answers(a);
+  Asked();
+  keyboard.Clicked();
+  EXPECT_EQ(Asked(), "") << "it has it";
+  script.Has = nullptr, script.Elsewhere = true;
+  keyboard.Clicked();
+  Opens(b);  // before the desktop has answered
+  EXPECT_EQ(Asked(), "a?b?");
+}
