@@ -53,6 +53,7 @@ TEST_F(RichLayout, PlacesCharacters) {
                {"a\\tab b", 2, 48, 0},
                {"\\li300\\tx1500 a\\line b\\tab c", 4, 100, 20},
                {"\\tqr\\tx1500 a\\tab bcd", 2, 70, 0},
+               {"\\tqr\\tx1500 a\\tab bcd\\line efgh", 2, 70, 0},
                {"\\tqc\\tx1500 a\\tab bc", 2, 90, 0},
                {"\\sb150\\sa300 a\\par b", 2, 0, 60},
                {"\\sl480\\slmult1 a\\line b", 2, 0, 40},

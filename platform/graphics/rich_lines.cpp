@@ -31,8 +31,8 @@ bool MayBreakBefore(std::u16string_view text, int at) {
          c == ObjectMark || IsHighSurrogate(c) || IsIdeograph(c);
 }
 
-// From `at` to the tab stop that takes the text behind it; `rest` is that text.
-int TabWidth(const TParaFormat& format, int at, std::span<const TRichCell> rest) {
+// From `at` to the tab stop that takes the text behind it, up to the next tab or line break.
+int TabWidth(const TParaFormat& format, int at, std::u16string_view text, std::span<const TRichCell> cells) {
   const int hanging = Fine(format.StartIndent + format.Offset);
   for (std::size_t i = 0; i < format.Tabs.size(); ++i) {
     const int room = Fine(format.Tabs[i]) - at;
@@ -41,8 +41,8 @@ int TabWidth(const TParaFormat& format, int at, std::span<const TRichCell> rest)
     const TTabKind kind = i < format.TabKinds.size() ? format.TabKinds[i] : tkLeftTab;
     if (kind == tkLeftTab) return room;
     int width = 0;
-    for (auto cell = rest.begin(); cell != rest.end() && cell->Kind != TRichCell::Tab && width < 2 * room; ++cell)
-      width += cell->Width;
+    for (std::size_t c = 0; c < text.size() && text[c] != '\t' && text[c] != LineBreak && width < 2 * room; ++c)
+      width += cells[c].Width;
     return std::max(room - (kind == tkRightTab ? width : width / 2), 0);
   }
   return hanging > at ? hanging - at : Fine(DefaultTab) - at % Fine(DefaultTab);
@@ -198,7 +198,8 @@ void TLineBreaker::Fill(const TParaFormat& format, std::u16string_view text, TRi
   int x = line.Left, at = line.Start;
   for (; at < length && text[at] != LineBreak; ++at) {
     TRichCell& cell = cells_[at];
-    if (cell.Kind == TRichCell::Tab) cell.Width = TabWidth(format, x, std::span(cells_).subspan(at + 1));
+    if (cell.Kind == TRichCell::Tab)
+      cell.Width = TabWidth(format, x, text.substr(at + 1), std::span(cells_).subspan(at + 1));
     const bool hangs = cell.Kind == TRichCell::Inside || (text[at] == ' ' && x < 2 * WidestLine * FineSteps);
     if (x + cell.Width > right && !hangs && at > line.Start) {
       int before = at;
