@@ -21,7 +21,7 @@ PUBLISHED(TPhotoAlbumForm) {
   COMPONENTS(ScrollBox1, fcImager1, wwDBRichEdit1, PicNum, NumLabel, NoDataLabel, PhotoBtn, ZoomBtn, NewPicture1,
              OpenPictureDialog1);
   HANDLERS(FormCreate, FormResize, FormClose, DataSource1StateChange, DataSource1DataChange, NumLabelClick,
-           PicNumKeyDown, PicNumStep, HidePicNum, ZoomBtnClick, DataSetInsert1Execute, NewPicture1Execute,
+           PicNumKeyDown, PicNumStep, PicNumExit, HidePicNum, ZoomBtnClick, DataSetInsert1Execute, NewPicture1Execute,
            DataSetDelete1Execute);
 }
 
@@ -122,11 +122,13 @@ void TPhotoAlbumForm::PicNumKeyDown(TObject*, int& key, TShiftState) {
 
 void TPhotoAlbumForm::PicNumStep(TObject*) { Photos().SetRecNo(static_cast<int>(PicNum->Value())); }
 
-void TPhotoAlbumForm::HidePicNum(TObject*) {
-  const bool focused = PicNum->Focused();
+void TPhotoAlbumForm::PicNumExit(TObject*) {
   PicNum->SetVisible(false);
   NumLabel->SetVisible(true);
-  if (focused) SetFocus();
+}
+
+void TPhotoAlbumForm::HidePicNum(TObject*) {
+  if (PicNum->Visible()) NewBtn->SetFocus();  // PicNumExit follows
 }
 
 // --- Commands --------------------------------------------------------------------------------------------------------

@@ -38,6 +38,7 @@ class TPhotoAlbumForm : public TWritingForm {
   void NumLabelClick(TObject*);
   void PicNumKeyDown(TObject*, int& key, TShiftState);
   void PicNumStep(TObject*);
+  void PicNumExit(TObject*);
   void HidePicNum(TObject*);
   void ZoomBtnClick(TObject*);
   void DataSetInsert1Execute(TObject*);

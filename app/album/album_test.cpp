@@ -93,6 +93,10 @@ TEST_F(Album, PagesAreAddedTurnedAndDeleted) {
     EXPECT_EQ(Page(), key == VK_ESCAPE ? "2 of 3 two" : "1 of 3 Star & me");
   }
   Click(*Form().NumLabel);
+  Click(*Form().EditBtn);
+  EXPECT_EQ(Commands(), "SaveBtn CancelBtn PhotoBtn") << "a button that takes the focus from the number is pressed";
+  Click(*Form().CancelBtn);
+  Click(*Form().NumLabel);
   TypeKey(VK_UP);
   EXPECT_GT(Shown(clBlue), 0) << "at once";
   TypeKey(VK_DOWN);

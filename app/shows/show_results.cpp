@@ -51,6 +51,7 @@ void TShowResultsForm::OpenShowResults() {
   ShowResultsForm = New<TShowResultsForm>(&MainWindow->ChildOwner());
   MainWindow->PlaceChildWindow(*ShowResultsForm.Get());
   ShowResultsForm->Show();
+  ShowResultsForm->ResultsGridResize(nullptr);  // a row has its height only once it shows
   DataModule1->UserShowTable->First();
   ShowResultsForm->SetFocus();
   Post(ShowResultsForm.Get(), [] { TEditShowForm::ResumeShow(); });  // riders may be changing now

@@ -145,6 +145,7 @@ TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   Write(Day(5, 1), 1, classes);
   classes.push_back(classes[0]);
   Write(Day(5, 2), 1, classes);
+  DataModule1->UserShowTable->First();  // as when the rider opens her book: the window changes no row then
   OpenShows();
   EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
   Click(*ShowResultsForm->NextBtn);
