@@ -47,7 +47,10 @@ void ShowRows(TDataSet& rows, TwwDBGrid& grid, TfcLabel& no_data) {
   no_data.SetVisible(rows.IsEmpty());
 }
 
-// Gives the focus back after the dialog of a row, during which the control was grey.
+// Where one goes on: the rows, or the button that adds the first one.
+TWinControl& RowsOrAdd(TwwDBGrid& rows, TWinControl& add) { return rows.Visible() ? rows : add; }
+
+// Gives the focus back after a deletion, and after the dialog of a row, during which the control was grey.
 void GoTo(TWinControl& control, TAction& add) {
   add.Update();
   if (control.CanFocus()) control.SetFocus();
@@ -99,7 +102,7 @@ void TEditShowForm::Edit(const std::string& show, TUnsavedWork& unsaved, bool ch
 void TEditShowForm::FormCreate(TObject*) {
   UpdateClassesPanel();
   UpdateCostsPanel();
-  SetActiveControl(ResultGrid->Visible() ? static_cast<TWinControl*>(ResultGrid) : AddClassBtn);
+  SetActiveControl(&RowsOrAdd(*ResultGrid, *AddClassBtn));
 }
 
 bool TEditShowForm::Changed() const {
@@ -174,6 +177,7 @@ void TEditShowForm::DeleteClassExecute(TObject*) {
   Results().Delete();
   rows_changed_ = true;
   UpdateClassesPanel();
+  GoTo(RowsOrAdd(*ResultGrid, *AddClassBtn), *InsertClass);
 }
 
 void TEditShowForm::PostClassExecute(TObject*) {
@@ -235,6 +239,7 @@ void TEditShowForm::DeleteCostExecute(TObject*) {
   Costs().Delete();
   rows_changed_ = true;
   UpdateCostsPanel();
+  GoTo(RowsOrAdd(*CostsGrid, *AddCostBtn), *InsertCost);
 }
 
 void TEditShowForm::PostShowCostExecute(TObject*) {

@@ -180,6 +180,26 @@ TEST_F(ShowEditor, ChangesAreStoredTogetherOrNotAtAll) {
             "Class Fees 0, Fuel 0, Hay 2; ");
 }
 
+TEST_F(ShowEditor, AfterADeletionOneGoesOnInTheListOrWithAdd) {
+  Write(Day(5, 1), 1, {{{"ClassNum", 1}}, {{"ClassNum", 2}}}, {{{"CostNum", 2}, {"Cost", 10}}});
+  Answer<TEditShowForm>([](TEditShowForm& form) {
+    const auto focus_after_delete = [&] {
+      ExpectMessage(txDelete, mbYes);
+      TypeKey('D', {ssAlt});
+      Settle();
+      return form.ActiveControl()->Name();
+    };
+    EXPECT_EQ(focus_after_delete(), "ResultGrid");
+    EXPECT_EQ(focus_after_delete(), "AddClassBtn");
+    TypeKey(VK_TAB, {ssCtrl});
+    Settle();
+    EXPECT_EQ(focus_after_delete(), "AddCostBtn");
+    ExpectMessage(txSaveChanges, mbNo);
+    TypeKey(VK_ESCAPE);
+  });
+  Click(*ShowResultsForm->EditBtn);
+}
+
 TEST_F(ShowEditor, ShowsNamesThatChangeMeanwhile) {
   Write(Day(5, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}}, {{"ClassNum", 1}, {"DudidNum", 2}}});
   Answer<TEditShowForm>([](TEditShowForm& form) {

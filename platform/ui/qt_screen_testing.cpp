@@ -45,8 +45,9 @@ struct TScreenWatch : QObject {
 
   void Compare(TWindow::TSystem& window) {
     window.PaintDirty();
+    if (!window.isExposed()) return;  // it may never have been painted, and has no picture then
     const auto* kept = static_cast<QImage*>(window.Store.paintDevice());
-    if (!window.isExposed() || !kept) return;
+    if (!kept) return;
     QImage anew = kept->copy();  // outside a window's shape nothing is painted
     const QRect all(QPoint(), window.size());
     window.PaintOn(anew, all);
