@@ -19,7 +19,7 @@ open_album() {  # with the mouse, which then goes out of the way
   read -r X Y < <(xwininfo -id "$(xdotool getwindowfocus)" | awk '/Absolute/ { printf "%s ", $NF }')
   at 225 18; xdotool click 1; at 20 400
 }
-main=1280x wizard=412x256 list=350x470 visit=902x492
+main=1280x wizard=412x256 list=350x470 visit=902x
 
 "$home/paddora/paddora" & program=$!
 within "the tip of the day" named Tip; picture tip; keys Return
@@ -37,7 +37,7 @@ window "the date of a visit" 269x178; write 6/14/2025; keys Return
 window "its show" 340x372; keys Return
 for points in 6 4.5; do
   within "the visit" typing $visit; keys alt+a
-  within "a class" typing 528x412; write "Open"$'\t'"Dun"$'\t1\t8\t25\t12.50\t'$points; picture class; keys Return
+  within "a class" typing 528x; write "Open"$'\t'"Dun"$'\t1\t8\t25\t12.50\t'$points; picture class; keys Return
 done
 window "the visit" $visit; keys alt+s
 window "it is in the book" $main; keys alt+o

@@ -359,6 +359,7 @@ void TBook::Explain(const std::exception& error) const {
     case ENGINE_RECLOCKFAILED:
     case ENGINE_NEEDEXCLACCESS: RaiseBusy();
     case ENGINE_OSEACCES:
+      if (!old_versions_.empty()) CheckNobodyElse();  // an upgrade needs the book for itself
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];
     case ENGINE_WRITEERR:

@@ -180,8 +180,9 @@ void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<v
   });
 }
 
+// From whatever version: a damaged header may tell a wrong one, and no password stays in plain letters.
 void TBook::UpgradeUsersTable() {
-  FixOldRows(*UserTable, UsersWithHashes, [&] {
+  FixOldRows(*UserTable, UserTable->NewUserMinorVersion(), [&] {
     const std::string password = UserTablePassword->AsString();
     if (!password.empty()) SetPassword(password, UserTableWantPassword->AsBoolean());
   });

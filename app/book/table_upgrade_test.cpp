@@ -2,9 +2,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstring>
 
 #include "app/book/book_testing.h"
+#include "db/cursor/processes_testing.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
@@ -41,8 +43,8 @@ class TTableUpgradeTest : public ::testing::Test {
     for (const auto& row : rows) TTestBook::Insert(*table, row);
   }
 
-  void MakeUsers(int major) {
-    Make("Users", major, 0,
+  void MakeUsers(int major, int minor = 0) {
+    Make("Users", major, minor,
          {"User=ftString 30 required", "UserNum=ftAutoInc", "Password=ftString 10", "WantPassword=ftBoolean"},
          {"=User ixPrimary ixUnique ixCaseInsensitive"},
          {{{"User", "Anna"}, {"Password", "SADDLE"}, {"WantPassword", true}}, {{"User", "Bob"}}});
@@ -197,6 +199,17 @@ TEST_F(TTableUpgradeTest, NoPasswordStaysInARepairedBook) {
   }
 }
 
+// Its damaged header says that it has been upgraded, but not to the next version.
+TEST_F(TTableUpgradeTest, TheNextVersionLeavesNoPasswordEither) {
+  MakeUsers(3, 1);
+  database->Close();
+  const TOwned<TTestBook> book(new TTestBook);
+  book->UserTable->SetNewUserMinorVersion(2);
+  book->OpenBook(folder.Native);
+  EXPECT_TRUE(book->PasswordIs("saddle"));
+  ExpectNothingLeft();
+}
+
 TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
   MakeUsers(3);
   MakeResults(3, 1);
@@ -256,7 +269,31 @@ TEST_F(TTableUpgradeTest, NewFieldsMakeANewVersion) {
             "Users 3.1: 5\nJournal 3.0: 3\nPhotos 3.0: 4\nShows 3.0: 3\nClasses 3.0: 3\nHorses 3.0: 3\n"
             "Judges 3.0: 3\nPointSystems 3.0: 12\nCostCategories 3.0: 4\nUserShows 3.2: 6\nResults 3.4: 30\n"
             "UserCosts 3.0: 6\n")
-      << "Riders' books lack the new field. Raise NewUserMinorVersion of its table in TBook.txt, then say it here.";
+      << "Riders' books lack the new field. Raise NewUserMinorVersion of its table in TBook.txt, then say it here. A "
+         "new table raises that of UserTable.";
+}
+
+// The last version is still open in another window.
+TEST_F(TTableUpgradeTest, NeedsTheBookForItself) {
+  TOwned<TTestBook>(new TTestBook(folder.Native)).reset();
+  Sessions().CloseAll();
+  const TSharedMemory<std::atomic<int>> step;
+  const auto wait_for = [&](int value) {
+    while (*step < value) usleep(1000);
+  };
+  TWorker worker([&] {
+    const TOwned<TTestBook> last(new TTestBook(folder.Native));
+    *step = 1;
+    wait_for(2);
+  });
+  wait_for(1);
+  const TOwned<TTestBook> book(new TTestBook);
+  book->HorsesTable->SetNewUserMinorVersion(book->HorsesTable->NewUserMinorVersion() + 1);
+  const auto open = [&] { return ErrorOf([&] { book->OpenBook(folder.Native); }); };
+  EXPECT_EQ(open(), "This book is open in another copy of Paddora.\r\nPlease exit that one first.");
+  *step = 2;
+  EXPECT_TRUE(worker.Wait());
+  EXPECT_EQ(open(), "no error");
 }
 
 TEST_F(TTableUpgradeTest, ANewFieldNeedsOnlyItsDescription) {
@@ -504,7 +541,7 @@ TEST_F(TTableUpgradeTest, WhatStopsItsCountersAsksForARepair) {
   database->Close();
   Sessions().CloseAll();
   const std::string file = folder.Native + "/Shows.DAT";
-  WriteFile(file, ReadFile(file).replace(127 + 3 * 768 + 7, 1, 1, '\1'));
+  WriteFile(file, ReadFile(file).replace(127 + 3 * 768 + 5, 4, 4, '\0'));
   const TOwned<TTestBook> book = Repaired();
   EXPECT_EQ(book->UserShowTableShowNum->AsInteger(), 1);
 }

@@ -455,6 +455,19 @@ TEST_F(TAutoTableTest, ARepairIsStoppedByNoWorkFile) {
   EXPECT_EQ(users->RecordCount(), 1);
 }
 
+TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfATableFromBeforeItsFirstMemo) {
+  const auto older = Auto();
+  older->OpenUp();
+  AppendUser(*older, "Anna");
+  older->Close();
+  const auto users = Auto();
+  users->SetNewUserMinorVersion(5);
+  users->FieldDefs().SetLines("User=ftString 30 required\nUserNum=ftAutoInc\nNotes=ftMemo\n");
+  users->RepairAsDescribed();
+  users->Open();
+  EXPECT_EQ(users->RecordCount(), 1);
+}
+
 // Whether the component would make the table scrambled or plain.
 TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfAScrambledTable) {
   GetDefaultSession().AddPassword("Secret");

@@ -195,11 +195,13 @@ bool TDataFile::RestoreBeginning() {
   TDataHeader header;
   header.ReadFrom(beginning);
   if (header.Encrypted) return false;  // descriptors and records of a scrambled table cannot be read as they stand
-  std::vector<std::int64_t> sizes = {RecordHeaderSize};
+  std::vector<std::int64_t> sizes = {RecordHeaderSize};  // of a record with none, one, two ... of the fields
+  std::vector<int> blobs = {0};                          // how many of those are BLOBs
   for (std::size_t at = DataHeaderSize; at < new_file_.size(); at += FieldDescSize) {
     TFieldDesc field;
     field.ReadFrom(beginning + at);
     sizes.push_back(sizes.back() + (field.IsAutoInc() ? 0 : field.DataSize + 1));
+    blobs.push_back(blobs.back() + field.IsBlob());
   }
   const std::size_t fields = CountFields(*this, sizes);
   if (fields == 0) return false;
@@ -213,7 +215,6 @@ bool TDataFile::RestoreBeginning() {
       if (NamesItself(*this, at, number, true)) return false;
   if (has_header) {
     const TDataHeader as_new = std::exchange(header, header_);
-    header.BlobFieldCount = as_new.BlobFieldCount;
     header.Description = as_new.Description;
     header.Encrypted = as_new.Encrypted;
     header.Password = as_new.Password;
@@ -224,6 +225,7 @@ bool TDataFile::RestoreBeginning() {
     header.RecordSize = static_cast<std::uint16_t>(sizes[fields]);
     header.NextRecordNo = static_cast<std::int32_t>((GetSize() - start) / sizes[fields]) + 1;
   }
+  header.BlobFieldCount = static_cast<std::uint16_t>(blobs[fields]);
   // Whoever made the table knows what it may lack, also with all fields: an upgrade may have been cut off.
   if (!has_header || fields + 1 < sizes.size()) header.UserMinorVersion = 0;
   std::vector<std::uint8_t> stored(static_cast<std::size_t>(start)), right(beginning, beginning + start);
