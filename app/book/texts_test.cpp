@@ -31,7 +31,7 @@ int CheckTexts(std::integer_sequence<int, Offsets...>) {
 }
 
 // A missing one would be an empty message.
-TEST(TTextsTest, EveryNumberHasAText) { EXPECT_GT(CheckTexts(std::make_integer_sequence<int, 300>()), 50); }
+TEST(TTextsTest, EveryNumberHasAText) { EXPECT_GT(CheckTexts(std::make_integer_sequence<int, 536>()), 50); }
 
 // Of two texts one would never be seen.
 TEST(TTextsTest, EveryNumberStandsOnce) {

@@ -22,7 +22,8 @@
 //
 // A new clause takes a member of TParsedQuery, a function here, and its call where the clause stands in the statement.
 // When it can follow a table, add its first word to the `words_behind` of that statement: "FROM Horses TOP" would else
-// give the table the correlation name "TOP". One that leaves rows out is named in CanReturnLiveResult, too.
+// give the table the correlation name "TOP". One that leaves rows out is named in CanReturnLiveResult, too, and in
+// IsSingleTableCountStar unless COUNT(*) counts those rows.
 class TQueryParser {
  public:
   explicit TQueryParser(TDataQuery& query);

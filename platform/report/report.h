@@ -14,7 +14,7 @@ class TReportPage;
 // Printed lists. A report is made of bands, strips across the page that are printed one below the other; a band holds
 // items. All of them stand in a form's description, with places in millimetres and type in points:
 //
-//   TReport Horses SideMargin=6.35 EndMargin=12.7 DataSet=DataModule1.HorsesTable
+//   TReport Report SideMargin=6.35 EndMargin=12.7 DataSet=DataModule1.HorsesTable
 //     TBand Header BandType=btPageHeader Height=20
 //       TReportLabel Title 8 2 184 7 "Our Horses" Font=title Points=14 Alignment=taCenter
 //     TBand Row BandType=btDetail Height=6 BeforePrint=RowBeforePrint
