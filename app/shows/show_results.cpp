@@ -118,8 +118,8 @@ void TShowResultsForm::ListStateChange(TObject* source) {
 void TShowResultsForm::DataSource2DataChange(TObject*, TField* field) {
   if (field) return;
   TmeEngineTable& results = *DataModule1->ResultsTable;
-  ResultsGridResize(this);
   ResultsGrid->SetVisible(!results.IsEmpty());
+  ResultsGridResize(this);
   GridLabel->SetVisible(!results.IsEmpty());
   NoDataLabel->SetVisible(results.IsEmpty());
 

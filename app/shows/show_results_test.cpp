@@ -150,7 +150,11 @@ TEST_F(ShowResults, ScrollsFromTheTwelfthClass) {
   EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
   Click(*ShowResultsForm->NextBtn);
   EXPECT_TRUE(ShowResultsForm->ResultsGrid->ShowVertScrollBar());
-  Click(*ShowResultsForm->PrevBtn);
+
+  Write(Day(4, 30), 1, {});
+  OpenShows();
+  Click(*ShowResultsForm->NextBtn);
+  EXPECT_FALSE(ShowResultsForm->ResultsGrid->ShowVertScrollBar()) << "behind a visit without classes";
 
   // Or before, where fewer fit.
   MainForm->SetWindowState(wsNormal);
