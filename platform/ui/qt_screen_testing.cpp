@@ -1,6 +1,7 @@
 #include <QtCore/QCoreApplication>
 #include <QtCore/QEvent>
 #include <QtGui/QImage>
+#include <QtGui/QTransform>
 
 #include "platform/graphics/qt_canvas.h"
 #include "platform/ui/qt_window.h"
@@ -53,7 +54,8 @@ struct TScreenWatch : QObject {
     window.PaintOn(anew, all);
     const QRect wrong = Differences(*kept, anew);
     if (wrong.isEmpty()) return;
-    const TRect place = FromQt(wrong);
+    const double points = 1 / anew.devicePixelRatio();  // the window's own measure
+    const TRect place = FromQt(QTransform::fromScale(points, points).mapRect(wrong));
     tell(NameAt(window.Owner->Root(), place.TopLeft()) + " at " + std::to_string(place.Left) + "," +
          std::to_string(place.Top) + ", " + std::to_string(place.Width()) + "x" + std::to_string(place.Height()));
     window.Add(all);  // told once
