@@ -29,8 +29,11 @@ become_caller() {
 
 # build PRESET [ninja arguments]: quiet unless something is wrong.
 build() {
-  local preset=$1; shift
+  local preset=$1 cache; shift
   mkdir -p build
+  for cache in build/*/CMakeCache.txt; do  # CMake refuses one from before the project's folder was moved
+    grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$cache" || rm -f "$cache"
+  done
   cmake --preset "$preset" >build/configure.log 2>&1 || { cat build/configure.log >&2; exit 1; }
   cmake --build --preset "$preset" -- "$@"
 }
