@@ -199,10 +199,12 @@ void TBook::OpenAllTables() {
   RemoveWorkFiles();
 }
 
-// A copy of the book broke off, and nothing is made anew before its rider knows. A new book has no riders yet, and
-// older versions had fewer tables.
+// A copy of the book broke off, and nothing is made anew before its rider knows. An index without its rows tells that.
+// Otherwise a new book has no riders yet, and older versions had fewer tables.
 bool TBook::IsLost(TmeEngineTable& table) const {
-  if (table.GetExists() || !old_versions_.empty()) return false;
+  if (table.GetExists()) return false;
+  if (FileExists(IncludeTrailingSeparator(folder_) + table.TableName() + ".IDX")) return true;
+  if (!old_versions_.empty()) return false;
   return &table == UserTable ? std::ranges::any_of(Tables(), [](auto* other) { return other->GetExists(); })
                              : UserTable->RecordCount() > 0;
 }

@@ -140,12 +140,12 @@ void TBook::RepairJournal() {
 // What keeps the engine from the rows goes aside, and they go last: indexes are built anew, and a row without its text
 // is still a row. A table without rows is made anew when it is opened.
 void TBook::RepairTable(TmeEngineTable& table) {
-  Succeeds([&] { table.UpgradeTable(); });  // an older engine may have written it
+  TRepairLosses lost;
+  const TLogEvent read = [&](TObject*, const std::string& line) { lost.ReadLine(line); };
+  const TMeanwhile<TLogEvent> upgrading(table.OnUpgradeLog, read), repairing(table.OnRepairLog, read);
+  Succeeds([&] { table.UpgradeTable(false); });  // an older engine may have written it
   bool was_there = false;
   for (const char* extension : {".IDX", ".BLB", ".DAT"}) {
-    TRepairLosses lost;
-    const TMeanwhile<TLogEvent> listening(table.OnRepairLog,
-                                          [&](TObject*, const std::string& line) { lost.ReadLine(line); });
     if (Succeeds([&] { table.RepairAsDescribed(); })) {
       if (lost) cut_tables_.push_back(table.TableName());
       return;

@@ -398,22 +398,15 @@ TEST_F(TLossTest, WhatHasLostItsRiderOrItsDayIsFoundAgain) {
   }
 }
 
-TEST_F(TLossTest, TryTwoStrayResults) {
-  const auto dump = [&](const char* when) {
-    std::printf("--- %s\n", when);
-    for (const char* name : {"Users", "UserShows", "Results", "UserCosts", "Journal"}) {
-      TOwned<TEngineTable> table(new TEngineTable(nullptr));
-      table->SetDatabaseName("DudidData");
-      table->SetTableName(name);
-      table->Open();
-      for (; !table->Eof(); table->Next()) {
-        std::printf("%s:", name);
-        for (const char* f : {"User", "UserNum", "Date", "ShowNum", "ClassNum", "CostNum"})
-          if (auto* field = table->FindField(f)) std::printf(" %s=%s", f, field->AsString().c_str());
-        std::printf("\n");
-      }
-    }
-  };
+// By those of the visits, a rider would have one result a day.
+TEST_F(TLossTest, AnotherTablesIndexesTakeNoRowsAlong) {
+  After([](const std::string& files) { WriteFile(files + "Results.IDX", ReadFile(files + "UserShows.IDX")); });
+  EXPECT_EQ(Rows("Results"), 3);
+  EXPECT_EQ(losses, "");
+}
+
+// Rows have lost their riders, and so has the book.
+TEST_F(TLossTest, ASecondRepairChangesNothing) {
   GoTo("Anna");
   Write(Day(5, 20), 1,
         {{{"ClassNum", 1}, {"DudidNum", 1}},
@@ -422,10 +415,7 @@ TEST_F(TLossTest, TryTwoStrayResults) {
          {{"ClassNum", 1}, {"DudidNum", 2}},
          {{"ClassNum", 2}, {"DudidNum", 2}},
          {{"ClassNum", 3}, {"DudidNum", 2}}});
-  dump("before");
-  KeepBackup();
-  After([&](const std::string& files) {
-    RestoreBackup();
+  After([](const std::string& files) {
     for (const char* name : {"Journal", "UserShows"}) {
       std::string bytes = ReadFile(files + name + std::string(".DAT"));
       bytes[FirstRow(bytes) + 9] ^= '\x01';
@@ -433,10 +423,7 @@ TEST_F(TLossTest, TryTwoStrayResults) {
     }
     WriteFile(files + "Users.DAT", "rubbish");
   });
-  dump("Users lost, strays");
-  std::printf("%s\n%s\n%s\n%s\n", losses.c_str(), Counters().c_str(), References().c_str(), Orphans().c_str());
   book->AddUser("New");
-  std::printf("New is %d\n", (int)book->UserTableUserNum->AsInteger());
   for (int i = 0; i < 2; ++i) {
     const std::string before = Counters() + std::to_string(Rows("Users"));
     book->RepairAllTables();

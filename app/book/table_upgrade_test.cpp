@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <map>
 
 #include "app/book/book_testing.h"
 #include "db/cursor/processes_testing.h"
@@ -87,6 +88,14 @@ class TTableUpgradeTest : public ::testing::Test {
     Make("Shows", 3, 0, {"Show=ftString 30 required", "ShowNum=ftAutoInc", "UsedNum=ftInteger"},
          {"=Show ixPrimary ixUnique ixCaseInsensitive", "ShowIndex=ShowNum"},
          {{{"Show", "Spring Fair"}, {"UsedNum", 1}}, {{"Show", "Autumn Cup"}}});
+  }
+
+  // As an engine of version 4 has written it. Only BLOBs were different then.
+  void InOldFormat(const std::string& name) {
+    for (const char* extension : {".DAT", ".IDX"}) {
+      const std::string file = folder.Native + "/" + name + extension;
+      WriteFile(file, ReadFile(file).replace(8, 1, 1, 4));
+    }
   }
 
   static std::string FieldNames(TmeEngineTable& table) {
@@ -395,6 +404,57 @@ TEST_F(TTableUpgradeTest, ARepairReadsTheOldFormat) {
   book->JournalTable->CancelRange();
   ASSERT_EQ(book->JournalTable->RecordCount(), 1);
   EXPECT_EQ(book->JournalTable->FieldByName("Memo").AsString(), std::string(2000, 'x'));
+}
+
+// The description knows the indexes. By those of the visits, a rider would have one result a day.
+TEST_F(TTableUpgradeTest, NoOldIndexTakesRowsAlong) {
+  MakeUsers(3);
+  MakeResults(3, 3);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  for (const char* table : {"Users", "Results", "UserShows"}) InOldFormat(table);
+  std::map<std::string, std::string> old;
+  for (const TFolderEntry& file : ListFolder(folder.Native)) old[file.Name] = ReadFile(folder.Native + "/" + file.Name);
+  for (const std::string& index : {old["UserShows.IDX"], old["Results.IDX"].substr(0, 100), std::string(4096, '\0')}) {
+    SCOPED_TRACE(index.size());
+    for (const TFolderEntry& file : ListFolder(folder.Native)) DeleteFile(folder.Native + "/" + file.Name);
+    for (const auto& [name, bytes] : old) WriteFile(folder.Native + "/" + name, bytes);
+    WriteFile(folder.Native + "/Results.IDX", index);
+    Check(*TOwned<TTestBook>(new TTestBook(folder.Native)), 3);
+    Sessions().CloseAll();
+  }
+}
+
+TEST_F(TTableUpgradeTest, NothingOldGoesWithoutAWord) {
+  MakeUsers(3);
+  MakeResults(3, 3);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  InOldFormat("Results");
+  const std::string file = folder.Native + "/Results.DAT";
+  WriteFile(file, ReadFile(file).substr(0, FileSize(file) - 20));
+  const TOwned<TTestBook> book = Repaired();
+  const std::string losses = book->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Something in \"Results\" could")) << losses;
+  book->ResultsTable->CancelRange();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+// One file of an old disk could not be copied. The texts are still there.
+TEST_F(TTableUpgradeTest, ATableWithoutItsRowsIsLost) {
+  MakeUsers(3);
+  MakeVisits();
+  Make("Journal", 3, 0, {"UserNum=ftInteger", "Date=ftDate", "Memo=ftMemo"},
+       {"=UserNum;Date ixPrimary ixUnique ixCaseInsensitive", "DateIndex=Date"},
+       {{{"UserNum", 1}, {"Date", day}, {"Memo", "Star won."}}});
+  database->Close();
+  Sessions().CloseAll();
+  DeleteFile(folder.Native + "/Journal.DAT");
+  const std::string losses = Repaired()->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Nothing in \"Journal\" could")) << losses;
+  EXPECT_NE(ReadFile(folder.Native + "/Journal.BLB.damaged").find("Star won."), std::string::npos);
 }
 
 // Older versions kept them when a visit or its rider was deleted.

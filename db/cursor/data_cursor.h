@@ -349,7 +349,10 @@ class TDataCursor : public TExpressionTable {
   // What the data file of such a table holds without records, for a repair (TDataFile::SetNewFile). Empty: unknown.
   std::string NewFile;
 
-  virtual void UpgradeTable() = 0;  // to the current version
+  // To the current version. Without UpgradesIndexes the table has lost them then (HasLostIndexes): whoever can make
+  // them anew need not believe the old file. It may be damaged or another table's, and records would go because of it.
+  virtual void UpgradeTable() = 0;
+  bool UpgradesIndexes = true;
 
   // Gives the table other fields, indexes or properties. A new field takes the values of the old one with its number;
   // then numbers become places. OnDataLost accepts each loss or stops the operation. Without a handler the values of

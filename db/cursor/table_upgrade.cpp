@@ -87,7 +87,7 @@ class TTableUpgrade {
       if (file->Exists()) file->Open();
     CheckVersion();
     ConvertData();
-    if (index_.IsOpen()) ConvertIndexes();
+    if (index_.IsOpen() && cursor_.UpgradesIndexes) ConvertIndexes();
     if (header_.BlobFieldCount > 0) ConvertBlobs();
     BuildIndexes();
     CopyFilesAside(files_, OldExtensions);
@@ -191,7 +191,7 @@ class TTableUpgrade {
     const int old_size = header_.RecordSize;
     header_.Version = TableVersion;
     header_.RecordSize = new_record_size_;
-    header_.NextRecordNo = count + 1;
+    header_.NextRecordNo = std::max(header_.NextRecordNo, count + 1);  // the repair at the end reports what is cut off
     if (version_ < 4) header_.LastBlobChangeNo = header_.BlobFieldCount * count;
     header_.EngineVersion = EngineVersion;
 

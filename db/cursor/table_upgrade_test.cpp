@@ -282,6 +282,23 @@ TEST_F(Upgrade, TakesTheUsualStopWordsForDamagedOnes) {
   }
 }
 
+TEST_F(Upgrade, KeepsWhatStandsBeforeALostSector) {
+  constexpr int BlockSize = 64, DataSize = BlockSize - BlockHeaderSize;
+  for (const int lost : {0, 2}) {  // blocks of the first text
+    SCOPED_TRACE(lost);
+    CreateNotesWithMore(2);
+    MakeOlder(2);
+    std::fstream(folder.Native + "Notes.BLB", std::ios::binary | std::ios::in | std::ios::out)
+        .seekp(BlobHeaderSize + lost * BlockSize)
+        .write(std::string(BlockSize, '\0').data(), BlockSize);
+    Run();
+    EXPECT_EQ(std::count(log.begin(), log.end(), "Could not be kept: 0 records, 1 texts or pictures of others"), 1);
+    const auto notes = Open("Notes");
+    TTestRow row = Edit(*notes, 1);
+    EXPECT_EQ(Read(*notes, row, "Text"), LongText(1).substr(0, static_cast<std::size_t>(lost * DataSize)));
+  }
+}
+
 TEST_F(Upgrade, LeavesTheOldOrTheNewTableWhereverItIsStopped) {
   CreateNotesWithMore(2);
   const std::string before = ContentsNow();

@@ -71,8 +71,33 @@ void TmeEngineTable::AutoCreateTable() {
   CreateTable(new_);
 }
 
+// Whether the table has all these indexes, on the same fields. The primary one may have any name.
+static bool HasIndexes(const TDataCursor& table, const TIndexDefs& defs) {
+  const std::vector<TRestructureIndexDef> indexes = ReadIndexes(table, [&](int number) {
+    for (int i = 1; i <= table.GetFieldCount(); ++i)
+      if (table.GetFieldDesc(i).Number == number) return table.GetFieldDesc(i).Name;
+    return std::string();
+  });
+  return std::all_of(defs.begin(), defs.end(), [&](const TIndexDef& def) {
+    return std::any_of(indexes.begin(), indexes.end(), [&](const TRestructureIndexDef& index) {
+      const bool same_place =
+          def.Options.Has(ixPrimary) ? index.Options.Has(ixPrimary) : SameText(index.Name, def.Name);
+      return same_place && SameText(index.Fields, def.Fields);
+    });
+  });
+}
+
 void TmeEngineTable::RepairAsDescribed() {
   KeepDefinitions();
+  // By the unique indexes of another table, records would be duplicates.
+  IndexDefs().SetLines(made_indexes_);
+  bool has_others = false;
+  Quietly([&] {  // what cannot be opened is damaged
+    WithCursor(dbfTable, [&](const TDataCursor& table) {
+      has_others = !table.HasLostIndexes() && !HasIndexes(table, IndexDefs());
+    });
+  });
+  if (has_others) RaiseTableError(ENGINE_INDEXCORRUPT, TableName(), DatabaseName());
   FieldDefs().SetLines(made_fields_);
   TTableDesign made_as;
   made_as.Properties = new_;
@@ -90,22 +115,6 @@ void TmeEngineTable::RepairAsDescribed() {
   if (known < (is_older ? std::min(FieldDefs().Count(), RestructureFieldDefs().Count()) : FieldDefs().Count()))
     RaiseTableError(ENGINE_HEADERCORRUPT, TableName(), DatabaseName());
   RestoreIndexes(true);
-}
-
-// Whether the table has all these indexes, on the same fields. The primary one may have any name.
-static bool HasIndexes(const TDataCursor& table, const TIndexDefs& defs) {
-  const std::vector<TRestructureIndexDef> indexes = ReadIndexes(table, [&](int number) {
-    for (int i = 1; i <= table.GetFieldCount(); ++i)
-      if (table.GetFieldDesc(i).Number == number) return table.GetFieldDesc(i).Name;
-    return std::string();
-  });
-  return std::all_of(defs.begin(), defs.end(), [&](const TIndexDef& def) {
-    return std::any_of(indexes.begin(), indexes.end(), [&](const TRestructureIndexDef& index) {
-      const bool same_place =
-          def.Options.Has(ixPrimary) ? index.Options.Has(ixPrimary) : SameText(index.Name, def.Name);
-      return same_place && SameText(index.Fields, def.Fields);
-    });
-  });
 }
 
 // When the index file is lost, the engine goes on with an empty one. The component still has the definitions.

@@ -23,7 +23,7 @@ class TmeEngineTable : public TEngineTable {
   bool RestoreIndexes(bool changed_too = false);
 
   // Repairs the closed table with the help of the stored definitions, which tell what is in a record and what indexes
-  // there are. 8961: the table has other fields.
+  // there are. 8961: the table has other fields. 8965: its index file is another table's.
   void RepairAsDescribed();
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and

@@ -87,7 +87,7 @@ class TEngineTable : public TEngineDBDataSet {
   // True: the table was sound. False: it had faults, which are mended now. `made_as`: how the table was made. Header
   // and fields are taken from there, whatever the file says, if the records suit them.
   bool RepairTable(bool rebuild_indexes = false, const TTableDesign* made_as = nullptr);
-  void UpgradeTable();
+  void UpgradeTable(bool keep_indexes = true);  // TmeEngineTable::RestoreIndexes makes them anew
 
   // What the header of the table says, open or closed.
   int LanguageID() { return Properties().LanguageID; }

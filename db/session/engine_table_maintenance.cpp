@@ -156,7 +156,7 @@ bool TEngineTable::RepairTable(bool rebuild_indexes, const TTableDesign* made_as
   return was_right;
 }
 
-void TEngineTable::UpgradeTable() {
+void TEngineTable::UpgradeTable(bool keep_indexes) {
   WithClosedTable([&](TDataCursor& cursor) {
     if (OnUpgradeProgress)
       cursor.OnUpgradeProgress = [&](TDataCursor&, const std::string& step, int percent) {
@@ -164,6 +164,7 @@ void TEngineTable::UpgradeTable() {
       };
     if (OnUpgradeLog)
       cursor.OnUpgradeLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnUpgradeLog(this, line); }); };
+    cursor.UpgradesIndexes = keep_indexes;
     cursor.UpgradeTable();
   });
 }
