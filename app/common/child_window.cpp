@@ -112,7 +112,10 @@ bool TWritingForm::Changed() {
 
 void TWritingForm::FormCloseQuery(TObject*, bool& can_close) {
   if (!Writing()) return;
-  if (NobodyToAsk()) return Quietly([this] { PutAside(); });
+  if (NobodyToAsk()) {
+    Quietly([this] { unsaved_->PutAside(); });
+    return Rows().Cancel();  // also on a full disk: its table would store the row on closing, and raise
+  }
   const int answer = Changed() ? AskToSave() : static_cast<int>(mrNo);
   try {
     if (answer == mrYes) SaveRow();

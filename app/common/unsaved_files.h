@@ -14,14 +14,15 @@ class TDataSet;
 class TField;
 
 // Keeps what a rider is writing in one window and has not saved: a page of the journal, a photo's text, a visit. Every
-// half minute its rows go into a file of DataDir. If the program ends before they are saved, the rider finds them in
-// the window when it is opened again.
+// half minute, and when the program exits, its rows go into a file of DataDir. If the program ends before they are
+// saved, the rider finds them in the window when it is opened again.
 //
 // The file's name is "Unsaved-", the rider's number, the window's name and something unique, with "-" between them. It
 // has a section for each row.
 class TUnsavedWork {
  public:
   explicit TUnsavedWork(const std::string& window);  // of the current user
+  ~TUnsavedWork();
   TUnsavedWork(const TUnsavedWork&) = delete;
 
   // Fills in what is being written. When it adds nothing, the file stays as it is.

@@ -45,4 +45,12 @@ TEST_F(UnsavedWork, WaitsForItsRiderFromTheHalfMinuteOn) {
   EXPECT_EQ(Waiting(), "nothing");
 }
 
+// So the toolkit ends the program when the desktop has gone.
+TEST_F(UnsavedWork, WaitsAlsoWhenTheProgramExitsWithItsWindowsOpen) {
+  TUnsavedWork work("Window");
+  work.OnWrite = [](TMemIniFile& rows) { rows.WriteString("Page", "Text", "Star"); };
+  EXPECT_EXIT(std::exit(1), testing::ExitedWithCode(1), "");
+  EXPECT_EQ(Waiting(), "Star");
+}
+
 }  // namespace

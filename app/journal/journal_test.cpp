@@ -1,5 +1,9 @@
 #include "app/journal/journal.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "app/album/album.h"
 #include "app/common/settings.h"
 #include "app/common/writing_testing.h"
@@ -17,6 +21,7 @@
 #include "platform/core/resources.h"
 #include "platform/graphics/rtf.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/session_end.h"
 #include "platform/ui/window.h"
 #include "platform/widgets/buttons.h"
 #include "platform/widgets/panels.h"
@@ -328,6 +333,28 @@ TEST_F(Journal, WhatIsHalfWrittenAtTheEndOfTheSessionIsNotStoredButWaitsForItsRi
   EXPECT_EQ(Stored(), "1 14 whole;1 15 half more;");
   EXPECT_EQ(StoredRuns().at(1).Format.Attributes, TCharAttributes{caBold});
   EXPECT_TRUE(UnsavedFiles().empty());
+}
+
+// What was put aside before the disk was full waits.
+TEST_F(Journal, TheSessionEndsInOrderOnAFullDisk) {
+  Begin(15, "half");
+  clock.Advance(30'000);
+  Settle();
+  TypeText(" more");
+  rlimit old{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  const auto old_handler = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{0, old.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  EndWithoutAsking();
+  Settle();
+  program.reset();
+  setrlimit(RLIMIT_FSIZE, &old);
+  std::signal(SIGXFSZ, old_handler);
+  ResumeAsking();
+  Start();
+  ComeBack();
+  EXPECT_EQ(Page(), "6/15/2025 half");
 }
 
 TEST_F(Journal, AnUnsavedChangeReplacesOnlyTheTextThatItWasMadeFrom) {
