@@ -17,7 +17,7 @@ class TReportPage;
 //   TReport Report SideMargin=6.35 EndMargin=12.7 DataSet=DataModule1.HorsesTable
 //     TBand Header BandType=btPageHeader Height=20
 //       TReportLabel Title 8 2 184 7 "Our Horses" Font=title Points=14 Alignment=taCenter
-//     TBand Row BandType=btDetail Height=6 BeforePrint=RowBeforePrint
+//     TBand Row BandType=btDetail Height=6
 //       TReportDBText Name 8 0.6 66 5 DataField=Dudid
 
 // A report, a band or an item: it knows what it stands in.
