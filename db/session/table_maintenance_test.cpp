@@ -468,6 +468,19 @@ TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfATableFromBeforeItsFirstMemo) {
   EXPECT_EQ(users->RecordCount(), 1);
 }
 
+TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfATableWithShorterTexts) {
+  const auto older = Auto();
+  older->OpenUp();
+  for (const char* name : {"Anna", "Bea", "Cleo"}) AppendUser(*older, name);
+  older->Close();
+  const auto users = Auto();
+  users->SetNewUserMinorVersion(5);
+  users->FieldDefs().SetLines("User=ftString 40 required\nUserNum=ftAutoInc\nAge=ftInteger\n");
+  users->RepairAsDescribed();
+  users->Open();
+  EXPECT_EQ(users->RecordCount(), 3);
+}
+
 // Whether the component would make the table scrambled or plain.
 TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfAScrambledTable) {
   GetDefaultSession().AddPassword("Secret");

@@ -92,7 +92,7 @@ class TDataFile : public TFileHandler {
 
   // For a repair, before Open: what such a table's file holds without records. Header and descriptors are taken from
   // there, whatever this file says, if its records suit them. Records of an earlier version, which had the first of
-  // these fields, get no more than they had. VerifyRepairHeader tells of it.
+  // these fields, perhaps with shorter texts, get no more than they had. VerifyRepairHeader tells of it.
   void SetNewFile(std::string contents) { new_file_ = std::move(contents); }
 
   void Open() override;   // header, descriptors, an empty cache; a failure leaves the file closed

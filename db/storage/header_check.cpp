@@ -163,6 +163,28 @@ bool NamesItself(TDataFile& file, std::int64_t at, std::int64_t number, bool scr
   return record::Status(record) == record::Active && record::Link(record) == number;
 }
 
+// An earlier version may have had shorter texts: they get the lengths that the file gives them, if its header agrees.
+std::string WithOwnLengths(TDataFile& file, const std::string& described) {
+  std::string beginning = described, stored = described;
+  file.Read(0, stored.data(), static_cast<int>(stored.size()), true);
+  const TDataHeader& header = file.GetHeader();
+  const std::size_t end = std::min(stored.size(), static_cast<std::size_t>(StartOfRecords(header.FieldCount)));
+  int record_size = RecordHeaderSize;
+  for (std::size_t at = DataHeaderSize; at < end; at += FieldDescSize) {
+    TFieldDesc field, own;
+    field.ReadFrom(&beginning[at]);
+    own.ReadFrom(&stored[at]);
+    if (field.Type == eftString) field.Size = own.Size;
+    SetFieldDataSize(field);
+    if (!field.IsAutoInc()) {
+      field.Offset = static_cast<std::uint16_t>(record_size);
+      record_size += field.DataSize + 1;
+    }
+    field.WriteTo(&beginning[at]);
+  }
+  return record_size == header.RecordSize ? beginning : described;
+}
+
 // How many fields the records have, if `sizes` are those of records with none, one, two ... of them. 0: another number.
 std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes) {
   const auto names_itself = [&](std::size_t fields, std::int64_t number) {
@@ -191,13 +213,14 @@ std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes)
 bool TDataFile::RestoreBeginning() {
   beginning_restored_ = false;
   if (new_file_.empty()) return false;
-  const auto* beginning = reinterpret_cast<const std::uint8_t*>(new_file_.data());
+  const std::string described = WithOwnLengths(*this, new_file_);
+  const auto* beginning = reinterpret_cast<const std::uint8_t*>(described.data());
   TDataHeader header;
   header.ReadFrom(beginning);
   if (header.Encrypted) return false;  // descriptors and records of a scrambled table cannot be read as they stand
   std::vector<std::int64_t> sizes = {RecordHeaderSize};  // of a record with none, one, two ... of the fields
   std::vector<int> blobs = {0};                          // how many of those are BLOBs
-  for (std::size_t at = DataHeaderSize; at < new_file_.size(); at += FieldDescSize) {
+  for (std::size_t at = DataHeaderSize; at < described.size(); at += FieldDescSize) {
     TFieldDesc field;
     field.ReadFrom(beginning + at);
     sizes.push_back(sizes.back() + (field.IsAutoInc() ? 0 : field.DataSize + 1));
