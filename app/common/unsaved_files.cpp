@@ -1,7 +1,5 @@
 #include "app/common/unsaved_files.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <vector>
 
 #include "app/common/data_module.h"
@@ -25,15 +23,14 @@ std::unique_ptr<TFileStream> Hold(const std::string& name) {
   return file && file->Lock(0, 1) && FileExists(name) ? std::move(file) : nullptr;
 }
 
-std::vector<TUnsavedWork*> under_way;
-
-// Where the desktop ends before the program does, the toolkit calls `exit`, and no window closes. What was created last
-// is destroyed first there, so each writing registers this anew: all that it needs still lives then.
-void PutAsideAtExit() {
-  std::atexit([] {
-    for (TUnsavedWork* work : std::exchange(under_way, {})) Quietly([&] { work->PutAside(); });
-  });
-}
+// Where the desktop ends before the program does, the toolkit calls `exit`, and no window closes. What belongs to the
+// thread is destroyed first there, while everything that the windows need still lives.
+thread_local struct TUnderWay {
+  ~TUnderWay() {
+    for (TUnsavedWork* work : Works) Quietly([&] { work->PutAside(); });
+  }
+  std::vector<TUnsavedWork*> Works;
+} under_way;
 
 bool IsText(const TField& field) { return field.DataType() == ftString || field.DataType() == ftMemo; }
 
@@ -43,11 +40,10 @@ TUnsavedWork::TUnsavedWork(const std::string& window)
     : begin_(BeginOf(DataModule1->UserTableUserNum->AsInteger()) + window + "-") {
   timer_->SetInterval(30'000);
   timer_->OnTimer = [this](TObject*) { Quietly([this] { PutAside(); }); };
-  under_way.push_back(this);
-  PutAsideAtExit();
+  under_way.Works.push_back(this);
 }
 
-TUnsavedWork::~TUnsavedWork() { std::erase(under_way, this); }
+TUnsavedWork::~TUnsavedWork() { std::erase(under_way.Works, this); }
 
 bool TUnsavedWork::TakeUp(TMemIniFile& rows) {
   for (const std::string& name : FilesNamed(begin_))
@@ -63,7 +59,6 @@ void TUnsavedWork::PutAside() {
   const std::string name = file_ ? file_->FileName() : DataDir + begin_ + ExtractFileName(TempFileName());
   WriteFile(name, rows.Text());
   file_ = Hold(name);  // WriteFile has put another file in the place of the one that was locked
-  PutAsideAtExit();
 }
 
 void TUnsavedWork::Forget() {
