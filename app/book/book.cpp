@@ -5,6 +5,7 @@
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "db/cursor/local_cursor.h"
+#include "db/cursor/repair_losses.h"
 #include "db/storage/abstract_file.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -181,6 +182,13 @@ void TBook::OpenAllTables() {
     old_versions_.clear();
     for (TmeEngineTable* table : Tables()) {
       if (!repaired && IsLost(*table)) RaiseTableError(ENGINE_OSENOENT, table->TableName(), folder_);
+      // What cannot be kept goes only in a repair, which asks and tells: the book may just be being copied here.
+      const TLogEvent refuse = [&](TObject*, const std::string& line) {
+        TRepairLosses lost;
+        lost.ReadLine(line);
+        if (lost) RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), folder_);
+      };
+      const TMeanwhile<TLogEvent> upgrading(table->OnUpgradeLog, refuse), restoring(table->OnRepairLog, refuse);
       OrRepair(*table, [&] {
         UpgradeTable(*table);
         table->OpenUp();

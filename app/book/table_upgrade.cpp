@@ -4,9 +4,7 @@
 
 #include "app/book/quiet.h"
 #include "app/book/rows.h"
-#include "db/cursor/repair_losses.h"
 #include "platform/core/files.h"
-#include "platform/core/meanwhile.h"
 
 // Tables of older versions of the program. Their header says which one: 3.0 for all, and a second number that counts
 // what has been added to Users, Results and UserShows since.
@@ -93,12 +91,6 @@ void TBook::UpgradeTable(TmeEngineTable& table) {
   if (!table.GetExists()) return;
   if (table.UserMajorVersion() < 3) {  // to 3.0, in the format that the engine writes today
     MakeWritable();
-    // What cannot be kept goes only in a repair, which asks and tells: the book may just be being copied here.
-    const TMeanwhile<TLogEvent> listening(table.OnUpgradeLog, [&](TObject*, const std::string& line) {
-      TRepairLosses lost;
-      lost.ReadLine(line);
-      if (lost) RaiseTableError(ENGINE_FILECORRUPT, table.TableName(), folder_);
-    });
     table.UpgradeTable(false);
     table.RestoreIndexes();
     LoadDefinitions(table);
@@ -109,6 +101,7 @@ void TBook::UpgradeTable(TmeEngineTable& table) {
   old_versions_[&table] = table.UserMinorVersion();
   table.RestoreIndexes();
   AddFields(table);
+  table.RestoreIndexes(true);  // with those on new fields
 }
 
 // Files from a CD or a backup can only be read, and so can their folder, but they are the rider's own now.

@@ -106,7 +106,6 @@ class TTableUpgradeTest : public ::testing::Test {
     return names;
   }
 
-  // Everything that the upgrade should have made of the book.
   // It does not open before.
   TOwned<TTestBook> Repaired() {
     TOwned<TTestBook> book(new TTestBook);
@@ -121,6 +120,7 @@ class TTableUpgradeTest : public ::testing::Test {
     return book;
   }
 
+  // Everything that the upgrade should have made of the book.
   void Check(TTestBook& book, int minor) {
     for (TmeEngineTable* table : {book.ResultsTable, book.UserShowTable, book.UserTable}) {
       EXPECT_EQ(table->UserMajorVersion(), 3) << table->TableName();
@@ -440,6 +440,54 @@ TEST_F(TTableUpgradeTest, NothingOldGoesWithoutAWord) {
   EXPECT_TRUE(losses.starts_with("Something in \"Results\" could")) << losses;
   book->ResultsTable->CancelRange();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+TEST_F(TTableUpgradeTest, OfTwoOldRowsWithOneKeyNoneGoesWithoutAWord) {
+  MakeUsers(3);
+  Make("Horses", 3, 0, {"Dudid=ftString 30", "DudidNum=ftAutoInc", "UsedNum=ftInteger"}, {},
+       {{{"Dudid", "Star"}}, {{"Dudid", "Star"}}, {{"Dudid", "Fox"}}});
+  database->Close();
+  Sessions().CloseAll();
+  InOldFormat("Horses");
+  const TOwned<TTestBook> book = Repaired();
+  const std::string losses = book->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Something in \"Horses\" could")) << losses;
+  EXPECT_EQ(book->HorsesTable->RecordCount(), 2);
+}
+
+// The field comes after the old indexes have been made anew.
+TEST_F(TTableUpgradeTest, ANewIndexMayStandOnANewField) {
+  MakeUsers(3);
+  MakeResults(3, 3);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  InOldFormat("Results");
+  std::map<std::string, std::string> old;
+  for (const TFolderEntry& file : ListFolder(folder.Native)) old[file.Name] = ReadFile(folder.Native + "/" + file.Name);
+  for (const bool is_damaged : {false, true}) {
+    SCOPED_TRACE(is_damaged);
+    for (const TFolderEntry& file : ListFolder(folder.Native)) DeleteFile(folder.Native + "/" + file.Name);
+    for (const auto& [name, bytes] : old) WriteFile(folder.Native + "/" + name, bytes);
+    const TOwned<TTestBook> book(new TTestBook);
+    TField& color = *new TStringField(book.get());
+    color.SetFieldName("TestColor");
+    color.SetSize(20);
+    color.SetDataSet(book->ResultsTable);
+    book->ResultsTable->FieldDefs().Add(TFieldDef::Parse("TestColor=ftString 20"));
+    book->ResultsTable->IndexDefs().Add(TIndexDef::Parse("ColorIndex=TestColor"));
+    book->ResultsTable->SetNewUserMinorVersion(book->ResultsTable->NewUserMinorVersion() + 1);
+    if (is_damaged) {
+      DeleteFile(folder.Native + "/UserShows.DAT");
+      EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+      book->RepairAllTables();
+    }
+    book->OpenBook(folder.Native);
+    book->ResultsTable->CancelRange();
+    book->ResultsTable->SetIndexName("ColorIndex");
+    EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+    Sessions().CloseAll();
+  }
 }
 
 // One file of an old disk could not be copied. The texts are still there.

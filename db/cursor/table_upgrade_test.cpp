@@ -299,6 +299,23 @@ TEST_F(Upgrade, KeepsWhatStandsBeforeALostSector) {
   }
 }
 
+// No engine writes one, but it lacks nothing.
+TEST_F(Upgrade, TakesAnEmptyTextWithABlockForSound) {
+  CreateNotesWithMore(4);
+  MakeOlder(4);
+  std::fstream file(folder.Native + "Notes.BLB", std::ios::binary | std::ios::in | std::ios::out);
+  const char none[4] = {};
+  file.seekp(BlobHeaderSize + 4).write(none, 4);   // the next block
+  file.seekp(BlobHeaderSize + 8).write(none, 2);   // the bytes used
+  file.seekp(BlobHeaderSize + 14).write(none, 4);  // the size
+  file.close();
+  Run();
+  EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.starts_with("Could not be kept"); }), 0);
+  const auto notes = Open("Notes");
+  TTestRow row = Edit(*notes, 1);
+  EXPECT_EQ(Read(*notes, row, "Text"), "");
+}
+
 TEST_F(Upgrade, LeavesTheOldOrTheNewTableWhereverItIsStopped) {
   CreateNotesWithMore(2);
   const std::string before = ContentsNow();

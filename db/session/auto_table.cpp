@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "db/cursor/repair_losses.h"
 #include "db/session/engine_database.h"
 #include "db/session/field_types.h"
 #include "platform/core/files.h"
@@ -87,6 +88,11 @@ static bool HasIndexes(const TDataCursor& table, const TIndexDefs& defs) {
   });
 }
 
+// Such a table may lack some of the described fields: an upgrade adds them. A later one has more.
+bool TmeEngineTable::IsOlder() {
+  return std::pair(UserMajorVersion(), UserMinorVersion()) < std::pair(NewUserMajorVersion(), NewUserMinorVersion());
+}
+
 void TmeEngineTable::RepairAsDescribed() {
   KeepDefinitions();
   // By the unique indexes of another table, records would be duplicates.
@@ -104,15 +110,12 @@ void TmeEngineTable::RepairAsDescribed() {
   made_as.Fields = ToFieldDescs(FieldDefs());
   made_as.AllowNoPrimaryKey = true;
   RepairTable(false, &made_as);
-  // A table of an older version may lack some of the described fields: an upgrade adds them. A later one has more.
-  const bool is_older =
-      std::pair(UserMajorVersion(), UserMinorVersion()) < std::pair(NewUserMajorVersion(), NewUserMinorVersion());
   FieldDefs().SetLines(made_fields_);
   RestructureFieldDefs().SetLoaded(false);
   RestructureFieldDefs().Update();
   const auto is_there = [&](const TFieldDef& def) { return RestructureFieldDefs().IndexOf(def.Name) >= 0; };
   const auto known = std::count_if(FieldDefs().begin(), FieldDefs().end(), is_there);
-  if (known < (is_older ? std::min(FieldDefs().Count(), RestructureFieldDefs().Count()) : FieldDefs().Count()))
+  if (known < (IsOlder() ? std::min(FieldDefs().Count(), RestructureFieldDefs().Count()) : FieldDefs().Count()))
     RaiseTableError(ENGINE_HEADERCORRUPT, TableName(), DatabaseName());
   RestoreIndexes(true);
 }
@@ -130,15 +133,20 @@ bool TmeEngineTable::RestoreIndexes(bool changed_too) {
   RestructureFieldDefs().SetLoaded(false);
   RestructureFieldDefs().Update();
   RestructureIndexDefs().Clear();
+  const auto is_there = [&](std::string_view field) { return RestructureFieldDefs().IndexOf(field) >= 0; };
   for (const TIndexDef& def : IndexDefs())
-    RestructureIndexDefs().Add({.Name = def.Name, .Fields = def.Fields, .Options = def.Options});
+    if (!IsOlder() || std::ranges::all_of(SplitNames(def.Fields), is_there))
+      RestructureIndexDefs().Add({.Name = def.Name, .Fields = def.Fields, .Options = def.Options});
   try {
     AlterTable(Properties(), -1, true);
   } catch (const EEngineError& error) {
     if (error.ErrorCode != ENGINE_KEYVIOL) throw;
-    // As in a repair: of two records with one key the later one goes, and the files as they were are kept.
-    const TMeanwhile<decltype(OnDataLost)> accepting(OnDataLost,
-                                                     OnDataLost ? OnDataLost : decltype(OnDataLost)([](auto&&...) {}));
+    // As in a repair: of two records with one key the later one goes, the log tells it, and the files as they were are
+    // kept.
+    const TDataLostEvent tell = [&](auto&&...) {
+      if (OnRepairLog) OnRepairLog(this, TRepairLosses{.Records = 1}.ToLine());
+    };
+    const TMeanwhile<TDataLostEvent> accepting(OnDataLost, OnDataLost ? OnDataLost : tell);
     AlterTable(Properties(), -1, false);
   }
   return true;

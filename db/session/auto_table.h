@@ -19,11 +19,13 @@ class TmeEngineTable : public TEngineTable {
   // Builds the described indexes when the table has lost its own, and answers whether it had. OpenUp calls this.
   // Whoever alters the table before OpenUp has to call it first, since such a table looks like one that never had
   // indexes. `changed_too`: also when described indexes are missing or have other fields, as after the repair of an
-  // index file that had lost its definitions.
+  // index file that had lost its definitions. In a table of an older version those on fields that it lacks have to
+  // wait. OnRepairLog hears of each record that goes because another one has its key; when it raises, nothing is
+  // changed.
   bool RestoreIndexes(bool changed_too = false);
 
   // Repairs the closed table with the help of the stored definitions, which tell what is in a record and what indexes
-  // there are. 8961: the table has other fields. 8965: its index file is another table's.
+  // there are. 8961: the table has other fields. 8965: its index file lacks described indexes, as another table's does.
   void RepairAsDescribed();
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
@@ -53,6 +55,7 @@ class TmeEngineTable : public TEngineTable {
 
  private:
   void KeepDefinitions();
+  bool IsOlder();
 
   std::string made_fields_, made_indexes_;  // the stored definitions, which opening replaces by those of the file
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};

@@ -94,7 +94,7 @@ bool TBlobFile::VerifyRepairBlobs(TStorageCursor& cursor, bool verify_only, bool
     if (number < 1 || number > GetLastBlockNo()) return {};
     TBlockPin block = MustRead(cursor, number, usual_blocks_);
     if (block->GetOwner() != change_no && !accept_owner) return {};
-    if (block->GetUsedBytes() == 0) return {};  // a lost sector
+    if (block->GetOwner() == 0 && block->GetUsedBytes() == 0) return {};  // a lost sector
     fault = "Recursive intra-block pointer";
     if (!in_use_.insert(number).second) return {};
     if (verify_only) return block;
