@@ -449,14 +449,13 @@ TEST_F(TVisitsTest, NoHorseIsDeletedThatIsJustBeingUsed) {
   EXPECT_EQ(Orphans(), "");
 }
 
-TEST_F(TVisitsTest, TrySeason) {
+TEST_F(TVisitsTest, TheCountersFollowAWholeSeason) {
   const auto cost = [&](const char* name) {
     EXPECT_TRUE(book->CostCategoriesTable->Locate("Category", {name}));
     return static_cast<int>(book->CostCategoriesTable->FieldByName("CategoryNum").AsInteger());
   };
   const int fuel = cost("Fuel"), hay = cost("Hay");
   const auto show = [&](const char* when, const char* expected) {
-    std::printf("%s\n  %s\n", when, Counters().c_str());
     EXPECT_EQ(Counters(), References());
     EXPECT_EQ(Counters().substr(0, std::strlen(expected)), expected) << when;
   };
@@ -513,7 +512,7 @@ TEST_F(TVisitsTest, TrySeason) {
   EXPECT_EQ(Counters().find_first_of("123456789"), std::string::npos);
 }
 
-TEST_F(TVisitsTest, TryMoment) {
+TEST_F(TVisitsTest, NoVisitIsDeletedThatIsJustBeingChanged) {
   WriteSpringFair();
   book.reset();
   auto* interrupted = new TInterruptedBook(folder.Native);
@@ -527,8 +526,9 @@ TEST_F(TVisitsTest, TryMoment) {
       other.SaveVisit();
     });
   };
-  std::printf("%s\n", ErrorOf([&] { book->DeleteCurrentVisit(seen); }).c_str());
-  std::printf("%s\n%s\n", Stored().c_str(), References().c_str());
+  EXPECT_EQ(ErrorOf([&] { book->DeleteCurrentVisit(seen); }), LoadStr(txRowChanged));
+  EXPECT_EQ(Rows("UserShows"), 1);
+  EXPECT_EQ(Counters(), References());
 }
 
 // Who is asked to delete what is no longer there deletes nothing else.
