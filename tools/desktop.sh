@@ -22,7 +22,7 @@ kill -CONT $program
 closed() { ! xwininfo -id "$box" | grep IsViewable; }
 within "another key closes it" closed
 sleep 0.5;                           within "the other program keeps the keys" typing 222x111
-open_horses  # a press in a menu brings them back
+open_horses  # a click in a menu brings them back
 xdotool key Escape;                  within "the book has them again" typing 1280x
 kill $other
 xdotool key alt+t; sleep 0.5; xdotool key r;   within "a question comes before the repair" typing 326x181

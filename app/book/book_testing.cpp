@@ -1,7 +1,8 @@
 #include "app/book/book_testing.h"
 
-#include <map>
 #include <set>
+
+#include "platform/core/files.h"
 
 namespace {
 
@@ -67,6 +68,17 @@ std::set<std::string> KeysOf(const char* name, const char* fields) {
 }
 
 }  // namespace
+
+TKeptFiles::TKeptFiles(const std::string& folder) : folder_(IncludeTrailingSeparator(folder)) {
+  for (const TFolderEntry& file : ListFolder(folder_))
+    if (!file.Folder) files_[file.Name] = ReadFile(folder_ + file.Name);
+}
+
+void TKeptFiles::Restore() const {
+  for (const TFolderEntry& file : ListFolder(folder_))
+    if (!file.Folder) DeleteFile(folder_ + file.Name);
+  for (const auto& [name, bytes] : files_) WriteFile(folder_ + name, bytes);
+}
 
 std::string Counters() {
   return Written([](const char*, int, int used) { return used; });

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -79,6 +80,18 @@ std::string References();
 
 // The stored rows that name a user, a visit or a row of a list which is not there: "Results.DudidNum 7; ".
 std::string Orphans();
+
+// The files of a closed book, which Restore puts in the place of all that is there by then.
+class TKeptFiles {
+ public:
+  explicit TKeptFiles(const std::string& folder);
+  void Restore() const;
+  const std::string& operator[](const std::string& name) const { return files_.at(name); }
+
+ private:
+  std::string folder_;
+  std::map<std::string, std::string> files_;
+};
 
 // Anna and Bob with the lists that their visits need; Anna's book is open.
 class TBookTest : public ::testing::Test {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <functional>
+#include <optional>
 
 #include "app/book/book_testing.h"
 #include "db/storage/index_page.h"
@@ -45,8 +46,7 @@ TEST_F(TRepairTest, NoFaultOfIndexesAndTextsCostsRows) {
     book->Insert(*book->JournalTable, {{"UserNum", 1}, {"Date", Day(5, day)}, {"Memo", std::string(900, 'a')}});
   book.reset();
   Sessions().CloseAll();
-  std::map<std::string, std::string> whole;
-  for (const TFolderEntry& entry : ListFolder(folder.Native)) whole[entry.Name] = ReadFile(folder.Native + entry.Name);
+  const TKeptFiles whole(folder.Native);
 
   struct TDamage {
     const char* Name;
@@ -78,8 +78,7 @@ TEST_F(TRepairTest, NoFaultOfIndexesAndTextsCostsRows) {
   for (const TDamage& damage : damages) {
     SCOPED_TRACE(damage.Name);
     After([&](const std::string& files) {
-      for (const auto& file : std::filesystem::directory_iterator(files)) std::filesystem::remove_all(file);
-      for (const auto& [name, bytes] : whole) WriteFile(files + name, bytes);
+      whole.Restore();
       damage.Do(files + "Journal");
     });
     EXPECT_EQ(Rows("Journal"), damage.Rows);
@@ -142,21 +141,12 @@ class TLossTest : public TRepairTest {
   void KeepBackup() {
     book.reset();
     Sessions().CloseAll();
-    std::filesystem::create_directory(Backup());
-    CopyFiles(folder.Native, Backup());
+    backup_.emplace(folder.Native);
   }
-  void RestoreBackup() {
-    for (const auto& file : std::filesystem::directory_iterator(folder.Native))
-      if (!file.is_directory()) std::filesystem::remove(file);
-    CopyFiles(Backup(), folder.Native);
-  }
+  void RestoreBackup() { backup_->Restore(); }
 
  private:
-  std::string Backup() const { return folder.Native + "whole"; }
-  static void CopyFiles(const std::string& from, const std::string& to) {
-    for (const auto& file : std::filesystem::directory_iterator(from))
-      if (file.is_regular_file()) std::filesystem::copy(file, to);
-  }
+  std::optional<TKeptFiles> backup_;
 };
 
 // Where a copy was cut off, short texts with much room behind them look like blocks of another size.
@@ -492,7 +482,9 @@ TEST_F(TLossTest, WhatIsStillInUseKeepsItsNumber) {
 
 // A folder that is kept in step with another computer brings back an older copy of a table, or of one of its files.
 TEST_F(TLossTest, AnOlderCopyOfAFileHidesNothing) {
-  KeepBackup();
+  book.reset();
+  Sessions().CloseAll();
+  const TKeptFiles old(folder.Native);
   Open();
   book->AddUser("Carl");
   for (TmeEngineTable* list : {book->HorsesTable, book->ClassTable, book->JudgesTable, book->ShowTable})
@@ -502,19 +494,17 @@ TEST_F(TLossTest, AnOlderCopyOfAFileHidesNothing) {
   Write(Day(7, 1), 3, {{{"ClassNum", 4}, {"DudidNum", 3}, {"JudgeNum1", 4}}});
   book.reset();
   Sessions().CloseAll();
-  std::map<std::string, std::string> now;
-  for (const TFolderEntry& entry : ListFolder(folder.Native))
-    if (!entry.Folder) now[entry.Name] = ReadFile(folder.Native + entry.Name);
+  const TKeptFiles now(folder.Native);
 
   for (const char* name : {"Users", "Horses", "Classes", "Judges", "Shows", "UserShows", "Results", "Journal"}) {
     for (const bool whole : {false, true}) {
       if (whole && (name == std::string("Results") || name == std::string("Journal"))) continue;  // nothing tells
       SCOPED_TRACE(std::string(name) + (whole ? "" : ".IDX"));
       After([&](const std::string& files) {
-        for (const auto& [file, bytes] : now) WriteFile(files + file, bytes);
+        now.Restore();
         for (const char* extension : {".DAT", ".IDX"})
           if (whole || extension == std::string(".IDX"))
-            WriteFile(files + name + extension, ReadFile(files + "whole/" + name + extension));
+            WriteFile(files + name + extension, old[std::string(name) + extension]);
       });
       if (whole) book->RepairAllTables();
       EXPECT_EQ(Orphans(), "");

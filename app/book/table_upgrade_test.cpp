@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <cstring>
-#include <map>
 
 #include "app/book/book_testing.h"
 #include "db/cursor/processes_testing.h"
@@ -90,8 +89,10 @@ class TTableUpgradeTest : public ::testing::Test {
          {{{"Show", "Spring Fair"}, {"UsedNum", 1}}, {{"Show", "Autumn Cup"}}});
   }
 
-  // As an engine of version 4 has written it. Only BLOBs were different then.
+  // Closes the book. The table is as an engine of version 4 has written it then: only BLOBs were different.
   void InOldFormat(const std::string& name) {
+    database->Close();
+    Sessions().CloseAll();
     for (const char* extension : {".DAT", ".IDX"}) {
       const std::string file = folder.Native + "/" + name + extension;
       WriteFile(file, ReadFile(file).replace(8, 1, 1, 4));
@@ -411,15 +412,11 @@ TEST_F(TTableUpgradeTest, NoOldIndexTakesRowsAlong) {
   MakeUsers(3);
   MakeResults(3, 3);
   MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
   for (const char* table : {"Users", "Results", "UserShows"}) InOldFormat(table);
-  std::map<std::string, std::string> old;
-  for (const TFolderEntry& file : ListFolder(folder.Native)) old[file.Name] = ReadFile(folder.Native + "/" + file.Name);
+  const TKeptFiles old(folder.Native);
   for (const std::string& index : {old["UserShows.IDX"], old["Results.IDX"].substr(0, 100), std::string(4096, '\0')}) {
     SCOPED_TRACE(index.size());
-    for (const TFolderEntry& file : ListFolder(folder.Native)) DeleteFile(folder.Native + "/" + file.Name);
-    for (const auto& [name, bytes] : old) WriteFile(folder.Native + "/" + name, bytes);
+    old.Restore();
     WriteFile(folder.Native + "/Results.IDX", index);
     Check(*TOwned<TTestBook>(new TTestBook(folder.Native)), 3);
     Sessions().CloseAll();
@@ -430,8 +427,6 @@ TEST_F(TTableUpgradeTest, NothingOldGoesWithoutAWord) {
   MakeUsers(3);
   MakeResults(3, 3);
   MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
   InOldFormat("Results");
   const std::string file = folder.Native + "/Results.DAT";
   WriteFile(file, ReadFile(file).substr(0, FileSize(file) - 20));
@@ -446,8 +441,6 @@ TEST_F(TTableUpgradeTest, OfTwoOldRowsWithOneKeyNoneGoesWithoutAWord) {
   MakeUsers(3);
   Make("Horses", 3, 0, {"Dudid=ftString 30", "DudidNum=ftAutoInc", "UsedNum=ftInteger"}, {},
        {{{"Dudid", "Star"}}, {{"Dudid", "Star"}}, {{"Dudid", "Fox"}}});
-  database->Close();
-  Sessions().CloseAll();
   InOldFormat("Horses");
   const TOwned<TTestBook> book = Repaired();
   const std::string losses = book->RepairLosses();
@@ -460,15 +453,11 @@ TEST_F(TTableUpgradeTest, ANewIndexMayStandOnANewField) {
   MakeUsers(3);
   MakeResults(3, 3);
   MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
   InOldFormat("Results");
-  std::map<std::string, std::string> old;
-  for (const TFolderEntry& file : ListFolder(folder.Native)) old[file.Name] = ReadFile(folder.Native + "/" + file.Name);
+  const TKeptFiles old(folder.Native);
   for (const bool is_damaged : {false, true}) {
     SCOPED_TRACE(is_damaged);
-    for (const TFolderEntry& file : ListFolder(folder.Native)) DeleteFile(folder.Native + "/" + file.Name);
-    for (const auto& [name, bytes] : old) WriteFile(folder.Native + "/" + name, bytes);
+    old.Restore();
     const TOwned<TTestBook> book(new TTestBook);
     TField& color = *new TStringField(book.get());
     color.SetFieldName("TestColor");
