@@ -36,9 +36,9 @@ bool ReadValueText(const TFieldDesc& desc, const std::string& text, TValueBuffer
     }
     case eftBoolean: Store<std::uint16_t>(at, SQLTextToBoolean(text)); return true;
     case eftInt16:
-    case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(text))); return true;
-    case eftInt32: Store<std::int32_t>(at, StrToInt(text)); return true;
-    case eftInt64: Store<std::int64_t>(at, StrToInt64(text)); return true;
+    case eftWord: Store<std::uint16_t>(at, static_cast<std::uint16_t>(StrToInt(Trim(text)))); return true;
+    case eftInt32: Store<std::int32_t>(at, StrToInt(Trim(text))); return true;
+    case eftInt64: Store<std::int64_t>(at, StrToInt64(Trim(text))); return true;
     case eftFloat: Store<double>(at, SQLTextToFloat(text)); return true;
     case eftBCD: CurrencyToBCD(desc.Decimals, at, SQLTextToCurrency(text)); return true;
     default: return false;

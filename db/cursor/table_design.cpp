@@ -127,6 +127,8 @@ void TDataCursor::CheckIndexDefs(TTableDesign& design) {
       if (&other != &index && SameText(Trim(other.Name), index.Name)) Raise(ENGINE_INDEXEXISTS, {}, index.Name);
     check(index, false);
   }
+  design.Text.Name = "Sys Text";
+  design.Text.Compression = ecFull;
   check_fields(design.Text, false, [](const TFieldDesc& field) { return field.Type == eftString || field.IsMemo(); });
   design.Text.KeySize = TextKeySize;
 }

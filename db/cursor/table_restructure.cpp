@@ -153,10 +153,11 @@ class TTableCopy {
 
   void Run(std::int32_t last_auto_inc, TProgress& progress) {
     std::int32_t highest = 0;
-    int records = 0;
+    int active = 0, records = 0;
     for (int number = 1, count = from_.GetPhysicalRecordCount(); number <= count; ++number) {
       const TRecordPin record = from_.ReadRecord(number, raNextInFile);
       if (!record->GetDeleted()) {
+        ++active;
         Convert(record->Data());
         records += Append(record->Data());
         highest = std::max(highest, record::Identity(record_.data()));
@@ -164,6 +165,8 @@ class TTableCopy {
       progress.Done(number, count);
     }
     progress.EndStep();
+    // A damaged record looks like a deleted one, and would go without a word.
+    if (active < from_.Table().Index().GetRecordCount()) from_.Raise(ENGINE_FILECORRUPT);
 
     to_.Table().Index().SetRecordCount(records);
     std::vector<int> indexes = BuiltIndexes(to_);
@@ -309,24 +312,6 @@ class TTableCopy {
   std::vector<std::uint8_t> empty_, record_;
   std::vector<TBlob> blobs_;
   std::pmr::monotonic_buffer_resource memory_;
-};
-
-// The session knows the new table's password for the length of a block, so that the table can be opened.
-class TLentPassword {
- public:
-  TLentPassword(TDataSession& session, const TTableProperties& properties)
-      : session_(session), password_(properties.Encrypted ? properties.Password : "") {
-    lent_ = !password_.empty() && !session.PasswordExists(password_);
-    if (lent_) session.AddPassword(password_);
-  }
-  ~TLentPassword() {
-    if (lent_) session_.RemovePassword(password_);
-  }
-
- private:
-  TDataSession& session_;
-  const std::string password_;
-  bool lent_;
 };
 
 // Gives the new fields their places as numbers. Returns the numbers that they had.
@@ -513,7 +498,7 @@ void TLocalCursor::RestructureByCopy(TTableDesign design, bool no_backup) {
   for (int i = 0; i < params.StopWords.Count(); ++i) design.StopWords->push_back(params.StopWords[i]);
   const std::vector<int> numbers = NumberByPlace(design);
 
-  const TLentPassword password(directory_->Session(), design.Properties);
+  const TLentPassword password(directory_->Session(), design.Properties.Encrypted ? design.Properties.Password : "");
   const auto tell = [&](int percent) { Tell(OnRestructureProgress, percent); };
   TProgress progress(directory_->Session(), tell, design.Text.FieldCount > 0 ? 3 : 2);
   const bool had_blobs = table_->HasBlobs();

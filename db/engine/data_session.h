@@ -55,3 +55,21 @@ class TDataSession {
   std::vector<std::string> passwords_;
   std::vector<std::weak_ptr<TLocalDirectory>> databases_;
 };
+
+// For the length of a block the session knows this password, so that nobody is asked for it. An empty one is none.
+class TLentPassword {
+ public:
+  TLentPassword(TDataSession& session, const std::string& password)
+      : session_(session), password_(session.PasswordExists(password) ? "" : password) {
+    if (!password_.empty()) session_.AddPassword(password_);
+  }
+  ~TLentPassword() {
+    if (!password_.empty()) session_.RemovePassword(password_);
+  }
+  TLentPassword(const TLentPassword&) = delete;
+  TLentPassword& operator=(const TLentPassword&) = delete;
+
+ private:
+  TDataSession& session_;
+  const std::string password_;
+};

@@ -29,7 +29,7 @@ TExpValue Int32(std::int64_t value) { return {.Type = eftInt32, .Integer = stati
 
 // Compares exact values: a large int64 has no double of its own.
 std::partial_ordering CompareWithFloat(std::int64_t integer, double value) {
-  if (!(std::fabs(value) < 0x1p63)) return 0 <=> value;
+  if (!(value >= -0x1p63 && value < 0x1p63)) return 0 <=> value;
   const double whole = std::trunc(value);
   const auto order = integer <=> static_cast<std::int64_t>(whole);
   return order != 0 ? order : whole <=> value;

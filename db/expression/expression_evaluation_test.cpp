@@ -160,6 +160,7 @@ TEST(ExpressionEvaluation, HasFunctions) {
                 {"ABS(-Price)", "2.5"},
                 {"Price * 1e300 * 1e300", "NULL"},
                 {"9007199254740993 = 9007199254740992.0", "False"},
+                {"-9223372036854775807 - 1 = -9223372036854775808", "True"},
                 {"ROUND(Price)", "3"},
                 {"ROUND(Cost TO 1)", "1.3"},
                 {"CAST('2004-02-29' AS DATE) + 1", "2004-03-01"},

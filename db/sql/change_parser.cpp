@@ -98,7 +98,7 @@ void TQueryParser::ParseUpdateFrom(int parentheses) {
         "The first source table specified in FROM clause must match the table being updated in the UPDATE statement");
   ParseJoins(parentheses);
   while (parser_.Take(',')) {
-    parentheses = ParseJoinParentheses();
+    parentheses += ParseJoinParentheses();
     NameSourceTable(ParseSourceTable(expected), words_behind);
     ParseJoins(parentheses);
   }

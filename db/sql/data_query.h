@@ -40,6 +40,7 @@ class TDataQuery final : public TJoinedRows, public TSubSelect {
 
   // --- The result of a SELECT ----------------------------------------------------------------------------------------
   static void CloseResult(TLocalCursor* result);  // and deletes its table, unless the statement has named it
+  bool DropFailedResult();  // the table of an INTO that has never had its rows. True: it is gone, so prepare anew
   struct TResultCloser {
     void operator()(TLocalCursor* result) const { CloseResult(result); }
   };
@@ -126,6 +127,7 @@ class TDataQuery final : public TJoinedRows, public TSubSelect {
   void MoveResultToDisk();
   std::unique_ptr<TExpressionEvaluator> row_values_;
   bool result_on_disk_ = false;  // the result does not fit into memory
+  bool never_filled_ = false;    // the table of INTO was made, and no execution has succeeded yet
 
   // --- Rows of a SELECT (row_production.cpp) -------------------------------------------------------------------------
   void ProduceRows();

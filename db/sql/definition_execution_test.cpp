@@ -36,8 +36,9 @@ TEST_F(TDefinitionExecutionTest, CreatesTables) {
 
   Run("INSERT INTO Horses (Name) VALUES ('Ann')");
   EXPECT_EQ(Query("SELECT * FROM Horses"), (TRows{"1|ANN|5|NULL"}));
-  Run("CREATE TABLE Numbers (Number AUTOINC, A INTEGER LAST AUTOINC 41); INSERT INTO Numbers (A) VALUES (1)");
-  EXPECT_EQ(Query("SELECT Number FROM Numbers"), (TRows{"42"}));
+  Run("CREATE TABLE Numbers (Number AUTOINC, A INTEGER, B INTEGER DEFAULT '5 ' MAXIMUM ' 6 ' LAST AUTOINC 41); "
+      "INSERT INTO Numbers (A) VALUES (1)");
+  EXPECT_EQ(Query("SELECT Number, B FROM Numbers"), (TRows{"42|5"}));
   Run("CREATE TABLE IF NOT EXISTS Horses (X INTEGER)");
   EXPECT_EQ(CodeOf([&] { Run("CREATE TABLE Horses (X INTEGER)"); }), ENGINE_TABLEEXISTS);
   EXPECT_EQ(Query("SELECT COUNT(*) FROM Horses"), (TRows{"1"}));

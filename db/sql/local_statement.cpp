@@ -84,9 +84,14 @@ void TLocalStatement::PrepareNext() {
 
 TLocalCursor* TLocalStatement::RunQueries() {
   TLocalCursor* result = nullptr;
-  for (std::size_t i = queries_.size(); i-- > 0;) {
-    result = queries_[i]->Execute();
-    ExecutionTime += queries_[i]->ExecutionTime;
+  try {
+    for (std::size_t i = queries_.size(); i-- > 0;) {
+      result = queries_[i]->Execute();
+      ExecutionTime += queries_[i]->ExecutionTime;
+    }
+  } catch (...) {
+    if (MasterQuery().DropFailedResult()) begins_anew_ = true;
+    throw;
   }
   return result;
 }

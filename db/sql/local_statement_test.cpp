@@ -93,6 +93,15 @@ TEST_F(TLocalStatementTest, KeepsResultsThatHaveAName) {
   EXPECT_EQ(Query("SELECT K INTO MEMORY Kept FROM T WHERE K = 3"), (TRows{"3"}));
   EXPECT_EQ(Query("SELECT * FROM MEMORY Kept"), (TRows{"3"}));
 
+  // One that failed leaves none in the way of the next try.
+  const std::string wrong = "SELECT K INTO Again FROM T WHERE K = ? AND Nothing = 1 ENCRYPTED WITH 'oats'";
+  EXPECT_EQ(CodeOf([&] { Query(wrong, {Int(3)}); }), ENGINE_SQLPARSE);
+  EXPECT_FALSE(database->TableExists("Again", false));
+  EXPECT_EQ(CodeOf([&] { Query("SELECT K INTO Again FROM T WHERE K = ?", {Text("x")}); }), ENGINE_SQLPARSE);
+  EXPECT_EQ(Again({Int(3)}), (TRows{"3"}));
+  EXPECT_EQ(CodeOf([&] { Again({Text("x")}); }), ENGINE_SQLPARSE);
+  EXPECT_TRUE(database->TableExists("Again", false));
+
   // Others go with the statement.
   statement.Prepare("SELECT K FROM T");
   Run("DROP TABLE MEMORY Kept");

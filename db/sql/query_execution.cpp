@@ -161,6 +161,7 @@ void TDataQuery::FillResult() {
     if (HasUnion()) AppendUnionParts();
   }
   SortForOrderBy();
+  never_filled_ = false;
   ResultCursor->Refresh();
   ResultCursor->SetToBegin();
   if (!ResultCursor->IsTemporary())

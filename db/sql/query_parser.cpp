@@ -111,8 +111,9 @@ void TQueryParser::CheckDuplicateCorrelation(const TSourceTable& table) const {
 
 void TQueryParser::ParseSourceTables(TWords words_behind) {
   WantKeyword(parser_, "FROM", "FROM keyword expected");
+  int parentheses = 0;
   do {
-    const int parentheses = ParseJoinParentheses();
+    parentheses += ParseJoinParentheses();
     NameSourceTable(ParseSourceTable("Table name expected after FROM keyword"), words_behind);
     ParseJoins(parentheses);
   } while (parser_.Take(','));
@@ -124,7 +125,7 @@ int TQueryParser::ParseJoinParentheses() {
   return count;
 }
 
-void TQueryParser::ParseJoins(int parentheses) {
+void TQueryParser::ParseJoins(int& parentheses) {
   for (;;) {
     TJoinKind kind = jkInner;
     if (parser_.TakeKeyword("INNER")) {
@@ -150,7 +151,7 @@ void TQueryParser::ParseJoins(int parentheses) {
     for (; parentheses > 0 && parser_.Take(')'); --parentheses) {
     }
   }
-  if (parentheses > 0) parser_.Fail("Mismatched join parentheses");
+  if (parentheses > 0 && !parser_.TokenIs(',')) parser_.Fail("Mismatched join parentheses");
 }
 
 // --- Options -------------------------------------------------------------------------------------------------------

@@ -55,7 +55,7 @@ class TQueryParser {
   void CheckDuplicateCorrelation(const TSourceTable& table) const;
   void ParseSourceTables(TWords words_behind);  // FROM and what it lists
   int ParseJoinParentheses();
-  void ParseJoins(int parentheses);
+  void ParseJoins(int& parentheses);  // that are open; a table behind a "," goes on with those that are left
   void ParseWhere();
   void ParseTop();
   void ParseLanguage();

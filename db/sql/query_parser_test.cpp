@@ -84,6 +84,7 @@ TEST_F(TQueryParserTest, SaysWhatIsWrongWithJoins) {
       {"SELECT a FROM Results R JOIN Shows r ON 1 = 1", "Duplicate table correlation name 'r' found in source tables"},
       {"SELECT a FROM (t JOIN u ON t.a = u.a", "Mismatched join parentheses"},
       {"SELECT a FROM (t", "Mismatched join parentheses"},
+      {"SELECT a FROM (t, u", "Mismatched join parentheses"},
   });
 }
 
@@ -98,6 +99,7 @@ TEST_F(TQueryParserTest, JoinsTables) {
   EXPECT_EQ(Show(*query.JoinExpressions[1].Condition), "(= v.b w.b)");
   EXPECT_EQ(query.SourceTables[4]->TableNumber, 5);
   EXPECT_TRUE(query.HasJoins());
+  EXPECT_EQ(ShowTables(Parse("SELECT a FROM (t, u JOIN v ON u.a = v.a), w")), "t, u, v, w");
 }
 
 // Only a path that is written as one leads out of the database.

@@ -146,8 +146,7 @@ void TDataQuery::BuildResultColumns() {
 
   const auto is_aggregate = [](const TResultField& field) { return field.Aggregate != akNone; };
   const bool has_aggregate = std::any_of(ResultFields.begin(), ResultFields.end(), is_aggregate);
-  const bool may_mix = !IsMaster() && (SubQuery || Statement.MasterQuery().HasGroupBy);
-  if (has_aggregate && !AllColumnsAggregate() && !HasGroupBy && !may_mix)
+  if (has_aggregate && !AllColumnsAggregate() && !HasGroupBy)
     RaiseSQLError("Invalid use of aggregate function(s), the necessary GROUP BY clause is missing");
   if (HasUnion()) CheckUnionColumns();
 }

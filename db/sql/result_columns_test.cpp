@@ -76,6 +76,8 @@ TEST_F(TResultColumnsTest, RefusesWhatIsNoResult) {
   const std::string mixed = "Invalid use of aggregate function(s), the necessary GROUP BY clause is missing";
   ExpectMessage("SELECT Name, COUNT(*) FROM A", mixed);
   ExpectMessage("SELECT Price + 1, COUNT(*) FROM A", mixed);
+  ExpectMessage("INSERT INTO B (Name) SELECT Name, COUNT(*) FROM A", mixed);
+  ExpectMessage("SELECT Name, COUNT(*) FROM A GROUP BY Name UNION SELECT Name, COUNT(*) FROM A", mixed);
   ExpectMessage("SELECT 5, COUNT(*) FROM A", "no error");
   ExpectMessage("SELECT Name, COUNT(*) FROM A GROUP BY Name", "no error");
   ExpectMessage("SELECT CAST(Code AS BYTES(250)), Name FROM A, B", "no error");

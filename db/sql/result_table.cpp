@@ -183,24 +183,24 @@ void TDataQuery::CreateResultTable() {
       ResultTable->SetTableName(ResultTable->Directory()->GetTempTableName(ResultTable->IsInMemory()));
     }
   }
+  never_filled_ = named;
   OpenResultTable();
 }
 
-// The session knows the password of ENCRYPTED WITH while the table is opened, so that nobody is asked for it.
+bool TDataQuery::DropFailedResult() {
+  if (!never_filled_) return false;
+  never_filled_ = false;
+  const TLentPassword lent(Statement.Session(), Options.Password.value_or(""));
+  try {
+    ResultTable->CloseCursor();
+    ResultTable->DeleteTable();
+  } catch (const std::exception&) {  // the failure that led here is the one to tell
+  }
+  return true;
+}
+
 void TDataQuery::OpenResultTable() {
-  struct TLentPassword {
-    TLentPassword(TDataSession& s, const std::string& p) : Session(s), Password(p) {
-      if (!Password.empty()) Session.AddPassword(Password);
-    }
-    ~TLentPassword() {
-      if (!Password.empty()) Session.RemovePassword(Password);
-    }
-    TDataSession& Session;
-    const std::string Password;
-  };
-  const std::string password = Options.Password.value_or("");
-  TDataSession& session = Statement.Session();
-  const TLentPassword lent(session, session.PasswordExists(password) ? "" : password);
+  const TLentPassword lent(Statement.Session(), Options.Password.value_or(""));
   ResultTable->OpenCursor();
   ResultCursor = ResultTable.get();
 
