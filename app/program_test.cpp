@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <set>
 
 #include "app/app_testing.h"
 #include "app/common/settings.h"
@@ -220,18 +221,24 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
 }
 
-// One table was brought back from last year's CD.
-TEST_F(Program, SaysThatAPartOfTheBookCanOnlyBeRead) {
+// One table was brought back from last year's CD, another one by the system's own user, who has also tried the program.
+TEST_F(Program, WritesAgainWhatCouldOnlyBeRead) {
   Start();
   AddUser("Anna");
   Finish();
-  std::filesystem::permissions(folder + "Data/Results.DAT", std::filesystem::perms(0444));
+  const std::string data = folder + "Data/";
+  std::filesystem::permissions(data + "Results.DAT", std::filesystem::perms(0444));
   const bool is_root = geteuid() == 0;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-    ASSERT_TRUE(!is_root || chown(entry.path().c_str(), 65534, 65534) == 0);
-  ASSERT_TRUE(!is_root || (chown(folder.c_str(), 65534, 65534) == 0 && seteuid(65534) == 0));
-  ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
+  if (is_root) {
+    std::filesystem::permissions(data + "Journal.DAT", std::filesystem::perms(0644));
+    const std::set<std::string> left = {"Journal.DAT", "Changes.journal", "Readers.TXT"};
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+      ASSERT_TRUE(left.contains(entry.path().filename()) || chown(entry.path().c_str(), 65534, 65534) == 0);
+    ASSERT_TRUE(chown(folder.c_str(), 65534, 65534) == 0 && seteuid(65534) == 0);
+  }
   Start();
+  EXPECT_TRUE(DataModule1->CanWrite());
+  Write("Star won");
   Finish();
   ASSERT_TRUE(!is_root || seteuid(0) == 0);
 }
@@ -272,6 +279,19 @@ TEST_F(Program, SaysThatTheBookCannotBeReached) {
   std::filesystem::rename(data, folder + "Away");
   report("Users.DAT");
   std::filesystem::rename(folder + "Away", data);
+}
+
+// It can be put aside then, and waits for the next start.
+TEST_F(Program, TakesWhatIsWrittenWhileTheBookIsAway) {
+  Start();
+  AddUser("Anna");
+  const std::string table = folder + "Data/Journal.DAT", whole = ReadFile(table);
+  DataModule1->JournalTable->Append();
+  std::filesystem::resize_file(table, 0);
+  DataModule1->JournalTableMemo->SetAsString("Star won");
+  EXPECT_EQ(DataModule1->JournalTableMemo->AsString(), "Star won");
+  TFileStream(table, fmOpenWrite).Write(whole.data(), static_cast<int>(whole.size()));
+  DataModule1->JournalTable->Cancel();
 }
 
 TEST_F(Program, StartsWithDamagedSettings) {

@@ -5,7 +5,6 @@
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
 #include "db/cursor/local_cursor.h"
-#include "db/cursor/repair_losses.h"
 #include "db/storage/abstract_file.h"
 #include "db/values/engine_error.h"
 #include "platform/core/files.h"
@@ -46,6 +45,15 @@ void FinishEdit(TDataSet& table) {
   } catch (const std::exception&) {
     table.Cancel();
     throw;
+  }
+}
+
+bool MayWrite(const std::string& file) {
+  try {
+    const TFileStream open(file, fmOpenReadWrite);
+    return true;
+  } catch (const EFileError&) {
+    return false;
   }
 }
 
@@ -140,16 +148,25 @@ std::vector<std::string> TBook::Files() const {
 }
 
 // A file that came from somebody else may be a link to anything, or have another name elsewhere, and what is written
-// here would stand there too. Nor may a pipe keep its reader waiting for ever. So each file becomes the book's own.
+// here would stand there too. Nor may a pipe keep its reader waiting for ever. What came from a CD, or was brought back
+// by the system's own user, may only be read. So each file becomes the book's own, as far as the folder allows.
 void TBook::OwnFiles() const {
   if (!readers_->Others().empty()) return;
+  std::error_code error;
+  const auto allow = [&](const std::string& name) {
+    std::filesystem::permissions(name, std::filesystem::perms::owner_write, std::filesystem::perm_options::add, error);
+  };
+  allow(folder_);
   for (const std::string& file : Files()) {
-    if (std::filesystem::is_symlink(file) && !std::filesystem::exists(file))  // its disk may just not be connected
+    if (std::filesystem::is_symlink(file, error) && !std::filesystem::exists(file, error))  // its disk may just be away
       DatabaseError(Format(LoadStr(txLinkLeadsNowhere), file));
     Quietly([&] {  // where nobody may write, or there is no room
       const auto status = std::filesystem::symlink_status(file);
       if (!exists(status) || is_directory(status)) return;
-      if (is_regular_file(status) && std::filesystem::hard_link_count(file) == 1) return;
+      if (is_regular_file(status) && std::filesystem::hard_link_count(file) == 1) {
+        allow(file);
+        if (MayWrite(file)) return;
+      }
       if (!FileExists(file)) return void(DeleteFile(file));
       WriteFile(file + ".own", ReadFile(file));
       std::filesystem::rename(file + ".own", file);
@@ -167,54 +184,53 @@ void TBook::DatabaseBeforeConnect(TObject*) {
   Database->SetDirectory(folder_);
 }
 
-// A folder that is kept in step with another computer may bring back an older copy of a file. Beside a newer one it
-// hides rows, and nobody would hear of it.
-static void CheckRows(const TmeEngineTable& table) {
-  auto* cursor = dynamic_cast<TLocalCursor*>(table.Handle());
-  if (cursor && !cursor->IndexesKnowAllRecords())
-    RaiseTableError(ENGINE_INDEXCORRUPT, table.TableName(), table.DatabaseName());
-}
-
+// What becomes of a table when the book is opened:
+//
+//   sound     It is opened.
+//   missing   It is made, with its default rows. But a book that should have it has lost it: that is damage.
+//   older     Its header says so. It gets the fields that it lacks. When all tables are open, its rows get the values
+//             that these need, and last of all the header gets today's version (table_upgrade.cpp).
+//   damaged   Any step raises, here or in a window later. Nothing has gone then, for the book may just be being copied
+//             here. The program asks, repairs each table (repair.cpp), and opens them again.
+//
+// Whatever is cut off is done again at the next start.
 void TBook::OpenAllTables() {
   const TQuiet quiet(*this);
   WithBookLocked([&] {
-    const bool repaired = FileExists(RepairMark());
-    old_versions_.clear();
-    for (TmeEngineTable* table : Tables()) {
-      if (!repaired && IsLost(*table)) RaiseTableError(ENGINE_OSENOENT, table->TableName(), folder_);
-      // What cannot be kept goes only in a repair, which asks and tells: the book may just be being copied here.
-      const TLogEvent refuse = [&](TObject*, const std::string& line) {
-        TRepairLosses lost;
-        lost.ReadLine(line);
-        if (lost) RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), folder_);
-      };
-      const TMeanwhile<TLogEvent> upgrading(table->OnUpgradeLog, refuse), restoring(table->OnRepairLog, refuse);
+    for (TmeEngineTable* table : Tables())
       OrRepair(*table, [&] {
-        UpgradeTable(*table);
-        table->OpenUp();
+        if (IsLost(*table)) RaiseTableError(ENGINE_OSENOENT, table->TableName(), folder_);
+        OpenTable(*table);
       });
-      if (!repaired && CanWrite()) CheckRows(*table);
-    }
+    const bool is_repaired = FileExists(RepairMark()) && CanWrite(), is_older = std::ranges::any_of(Tables(), IsOlder);
     OrRepair(*UserTable, [&] {
       InsertDefaultRows();
-      DeleteLeftovers();
-      if ((repaired || !old_versions_.empty()) && CanWrite()) RestoreReferences();
+      DeleteLeftovers(is_repaired);
+      if (is_repaired || is_older) RestoreReferences(is_repaired);
       ApplyUpgradeFixes();  // last: a row without a name could not be stored
     });
-    if (repaired && CanWrite()) DeleteFile(RepairMark());
-    if (!old_versions_.empty()) FinishUpgrade();
+    if (is_repaired) DeleteFile(RepairMark());
+    if (is_older) FinishUpgrade();
   });
   RemoveWorkFiles();
 }
 
-// A copy of the book broke off, and nothing is made anew before its rider knows. An index without its rows tells that.
-// Otherwise a new book has no riders yet, and older versions had fewer tables.
+// An index without its rows tells that. A new book has no riders yet, and older versions had fewer tables.
 bool TBook::IsLost(TmeEngineTable& table) const {
   if (table.GetExists()) return false;
   if (FileExists(IncludeTrailingSeparator(folder_) + table.TableName() + ".IDX")) return true;
-  if (!old_versions_.empty()) return false;
-  return &table == UserTable ? std::ranges::any_of(Tables(), [](auto* other) { return other->GetExists(); })
-                             : UserTable->RecordCount() > 0;
+  if (&table == UserTable) return std::ranges::any_of(Tables(), [](auto* other) { return other->GetExists(); });
+  return !IsOlder(UserTable) && UserTable->RecordCount() > 0;
+}
+
+void TBook::OpenTable(TmeEngineTable& table) {
+  if (IsOlder(&table)) UpgradeTable(table);
+  table.OpenUp();
+  // A folder that is kept in step with another computer may bring back an older copy of a file. Beside a newer one it
+  // hides rows, and nobody would hear of it.
+  auto* cursor = dynamic_cast<TLocalCursor*>(table.Handle());
+  if (cursor && CanWrite() && !cursor->IndexesKnowAllRecords())
+    RaiseTableError(ENGINE_INDEXCORRUPT, table.TableName(), table.DatabaseName());
 }
 
 // Opening and upgrade may fail in any way on a damaged table. What no other reader and no full disk explains asks for a
@@ -369,12 +385,13 @@ void TBook::Explain(const std::exception& error) const {
     case ENGINE_RECLOCKFAILED:
     case ENGINE_NEEDEXCLACCESS: RaiseBusy();
     case ENGINE_OSEACCES:
-      if (!old_versions_.empty()) CheckNobodyElse();  // an upgrade needs the book for itself
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];
     case ENGINE_WRITEERR:
     case ENGINE_OSUNKNOWN:  // no room for another file
     case ENGINE_FILENOACCESS: RaiseNotWritten();
+    case ENGINE_OSEMFILE:  // the system has no more files or memory to give, which says nothing about the table
+    case ENGINE_OSENOMEM: throw EBookError(error.what());
     case ENGINE_KEYORRECDELETED:
     case ENGINE_NOCURRREC:
     case ENGINE_BOF:

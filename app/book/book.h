@@ -37,8 +37,8 @@ struct EBookGone : EDatabaseError {
 //
 // Moving Users limits Journal, Photos, UserShows, Results and UserCosts to that user; moving UserShows limits Results
 // and UserCosts to that visit and Shows to its show. The shared lists (Horses, Classes, Judges, Shows, PointSystems,
-// CostCategories) are found by number: `HorsesTable->FindKey({number})`. "Dudid" means horse, in the names of fields,
-// windows and files; riders never read it.
+// CostCategories) are found by number: `FindNumber(*HorsesTable, number)` (rows.h). "Dudid" means horse, in the names
+// of fields, windows and files; riders never read it.
 //
 // What fails raises an error whose text can be shown, and has changed nothing.
 class TBook : public TComponent {
@@ -251,28 +251,30 @@ class TBook : public TComponent {
   std::vector<std::string> Files() const;  // all that may be there, with their folder
   void OwnFiles() const;
   bool IsLost(TmeEngineTable& table) const;
+  void OpenTable(TmeEngineTable& table);  // and brings its fields up to date before
   void OrRepair(const TmeEngineTable& table, const std::function<void()>& work) const;
   void InsertDefaultRows();
 
   // Upgrade (table_upgrade.cpp).
   void RemoveWorkFiles() const;
   void UpgradeTable(TmeEngineTable& table);  // its fields; its rows once all are open
-  void MakeWritable() const;
   void ApplyUpgradeFixes();
   void UpgradeUsersTable();
   void UpgradeResultsTable();
   void UpgradeUserShowsTable();
   void FinishUpgrade();
-  void DeleteLeftovers();
-  bool IsOlder(TmeEngineTable& table, int version) const;  // it came from a version before that one
+  void DeleteLeftovers(bool is_repaired);
+  static bool IsOlder(TmeEngineTable* table);  // than what this program writes
   // In a table from a version before that one, `fix_row` is called on each row.
   void FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row);
 
+  // False: damage stops the work. What says nothing about the table, such as a full disk, is raised.
+  bool Succeeds(const TmeEngineTable& table, const std::function<void()>& work) const;
   void RepairJournal();
   void RepairTable(TmeEngineTable& table);
   std::string RepairMark() const;  // a file that lies there until a repair is complete: the program may be killed in it
-  void RestoreReferences();        // references.cpp
-  void LeadToRepair();             // from now on every error about damage tells in plain words what to do
+  void RestoreReferences(bool is_repaired);  // references.cpp
+  void LeadToRepair();                       // from now on every error about damage tells in plain words what to do
 
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();
@@ -307,8 +309,7 @@ class TBook : public TComponent {
   std::vector<std::string> lost_tables_, cut_tables_;  // of the last repair: all of them is gone, or some
   bool restored_names_ = false;                        // rows got a number for their name
   std::unique_ptr<TReaders> readers_;
-  int user_num_ = 0;                             // whom the tables are limited to
-  int quiet_ = 0;                                // rows move by themselves: nobody changes the user or the visit
-  std::map<TmeEngineTable*, int> old_versions_;  // of tables that are being upgraded
+  int user_num_ = 0;  // whom the tables are limited to
+  int quiet_ = 0;     // rows move by themselves: nobody changes the user or the visit
   bool editing_visit_ = false, new_visit_ = false;
 };

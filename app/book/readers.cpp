@@ -19,7 +19,12 @@ std::unique_ptr<TFileStream> OpenFile(const std::string& name) {
     } catch (const EFileError&) {  // another copy was faster, or nobody may write here
     }
   }
-  return std::make_unique<TFileStream>(name, fmOpenReadWrite);
+  try {
+    return std::make_unique<TFileStream>(name, fmOpenReadWrite);
+  } catch (const EFileError&) {  // the system's own user has left it here
+    DeleteFile(name);
+    return std::make_unique<TFileStream>(name, fmCreateNew);
+  }
 }
 
 }  // namespace

@@ -21,13 +21,6 @@ std::string FreeName(TmeEngineTable& list, const std::string& kind, int number) 
   return name;
 }
 
-// While one lives, new rows get the numbers that are written into them.
-struct TOwnNumbers {
-  explicit TOwnNumbers(TDataCursor& table) : Table(table) { Table.SetSuppressAutoInc(true); }
-  ~TOwnNumbers() { Table.SetSuppressAutoInc(false); }
-  TDataCursor& Table;
-};
-
 // Each of these numbers gets a row, and each row a name: what was lost is called "Horse 7". False: nothing was.
 bool RestoreNames(TmeEngineTable& list, const std::string& kind, std::set<int> numbers) {
   TField &name = *list.Fields()[0], &number = *list.Fields()[1];
@@ -42,7 +35,7 @@ bool RestoreNames(TmeEngineTable& list, const std::string& kind, std::set<int> n
     list.Post();
     restored = true;
   });
-  const TOwnNumbers own_numbers(*list.Handle());
+  const TOwnNumbers own_numbers(list);
   for (const int lost : numbers) {
     const std::string free = FreeName(list, kind, lost);
     list.Append();
@@ -66,20 +59,31 @@ std::set<int> RidersWithUnsavedWork(const std::string& folder) {
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
 
-// A number that a damaged disk has left, and nobody has typed: no window could show it or add it up.
-bool IsNoise(const TField* field) {
-  if (field->IsNull() || field->FieldKind() != fkData) return false;
-  if (field->DataType() == ftInteger) return field->AsInteger() < 0 || field->AsInteger() > 2'000'000'000;
+// An amount that a damaged disk has left: it has more digits than one can type, and no window could add it up.
+bool IsNoAmount(const TField* field) {
   const bool is_amount = field->DataType() == ftFloat || field->DataType() == ftCurrency;
-  return is_amount && !(std::abs(field->AsFloat()) < 1e12);  // nor is what is not a number
+  return is_amount && field->FieldKind() == fkData && !(std::abs(field->AsFloat()) < 1e12);  // nor is what is no number
 }
 
-void ClearNoise(TmeEngineTable& row) {
-  if (std::ranges::none_of(row.Fields(), IsNoise)) return;
+// False: there is none.
+bool ClearNoAmounts(TmeEngineTable& row) {
+  if (std::ranges::none_of(row.Fields(), IsNoAmount)) return false;
   row.Edit();
   for (TField* field : row.Fields())
-    if (IsNoise(field)) field->Clear();
+    if (IsNoAmount(field)) field->Clear();
   row.Post();
+  return true;
+}
+
+// Where a damaged place began within a row, only the row's number is left, and maybe its rider. That is no page, and no
+// visit. False: there is more.
+bool DeleteRemains(TmeEngineTable& row) {
+  const auto is_left = [](const TField* field) {  // a damaged day may be in no calendar
+    return field->DataType() != ftAutoInc && field->FieldName() != "UserNum" && !field->AsString().empty();
+  };
+  if (std::ranges::any_of(row.Fields(), is_left)) return false;
+  row.Delete();
+  return true;
 }
 
 // --- What refers to what ---------------------------------------------------------------------------------------------
@@ -105,7 +109,7 @@ class TRestoring {
 
 void TRestoring::RestoreRiders(std::set<int> riders) {
   for (TmeEngineTable* table : tables_) ForEachRow(*table, [&] { riders.insert(NumberOf(*table, "UserNum")); });
-  riders.erase(0);  // of rows without a rider
+  riders.erase(riders.begin(), riders.upper_bound(0));  // of rows without a rider
   names_were_lost_ |= RestoreNames(*book_.UserTable, "Rider", riders);
   for (TmeEngineTable* table : tables_) ForEachRow(*table, [&] { AdoptStray(*table); });
 }
@@ -115,8 +119,8 @@ void TRestoring::AdoptStray(TmeEngineTable& row) {
   const int rider = NumberOf(row, "UserNum");
   TField* const date = row.FindField("Date");
   const bool has_day = !date || !date->AsString().empty();  // a damaged one may be in no calendar
-  if (rider != 0 && has_day) return;
-  const int owner = rider != 0 ? rider : UnknownRider();
+  if (rider > 0 && has_day) return;
+  const int owner = rider > 0 ? rider : UnknownRider();
   // Nobody has been to a show in 1900. The day must be free, for a rider has one page and one visit a day.
   TDateTime day = date && has_day ? date->AsDateTime() : EncodeDate(1900, 1, 1);
   while (date && !row.Lookup("UserNum;Date", {owner, TVariant::OfDate(day)}, "UserNum").empty()) ++day;
@@ -188,12 +192,15 @@ void TRestoring::RestoreLists() {
 
 }  // namespace
 
-void TBook::RestoreReferences() {
+void TBook::RestoreReferences(bool is_repaired) {
   Change([&] {
     const std::vector<TmeEngineTable*> tables = TablesOfUsers();
     for (TmeEngineTable* table : tables) {
       table->CancelRange();
-      ForEachRow(*table, [&] { ClearNoise(*table); });
+      bool is_cut = false;
+      ForEachRow(*table, [&] { is_cut |= (is_repaired && DeleteRemains(*table)) || ClearNoAmounts(*table); });
+      if (is_cut && !is_repaired) RaiseTableError(ENGINE_FILECORRUPT, table->TableName(), folder_);
+      if (is_cut && !std::ranges::count(cut_tables_, table->TableName())) cut_tables_.push_back(table->TableName());
     }
     ShowTable->CancelRange();
     TRestoring restoring(*this, tables);

@@ -1,6 +1,5 @@
 #include "app/book/quiet.h"
 #include "app/book/texts.h"
-#include "db/cursor/repair_losses.h"
 #include "db/storage/table_writes.h"
 #include "platform/core/files.h"
 #include "platform/core/format.h"
@@ -56,17 +55,6 @@ void MakeReadable(const std::string& file) {
   RenameFile(file + ".readable", file);
 }
 
-// False: damage stops the work. What says nothing about the table, such as a full disk, is raised.
-bool Succeeds(const std::function<void()>& work) {
-  try {
-    work();
-    return true;
-  } catch (const EDatabaseError& error) {
-    if (dynamic_cast<const EEngineError*>(&error) && !TBook::NeedsRepair(error)) throw;
-    return false;  // else a field is missing
-  }
-}
-
 std::string Listed(const std::vector<std::string>& names) {
   std::string text;
   for (const std::string& name : names) text += (text.empty() ? "" : ", ") + name;
@@ -96,6 +84,15 @@ void TBook::LeadToRepair() {
 
 void TBook::CheckNobodyElse() const {
   if (readers_ && !readers_->Others().empty()) throw EBookBusy(LoadStr(txBookOpenElsewhere));
+}
+
+bool TBook::Succeeds(const TmeEngineTable& table, const std::function<void()>& work) const {
+  try {
+    OrRepair(table, work);
+    return true;
+  } catch (const EEngineError&) {
+    return false;
+  }
 }
 
 std::string TBook::RepairMark() const { return IncludeTrailingSeparator(folder_) + "Repair.MRK"; }
@@ -134,30 +131,36 @@ void TBook::RepairJournal() {
   const auto settle = [&] {
     if (journal.SetTable(Database->Directory(), UserTable->TableName())) journal.Settle();
   };
-  if (!Succeeds(settle)) PutAside(IncludeTrailingSeparator(folder_) + "Changes.journal");
+  if (!Succeeds(*UserTable, settle)) PutAside(IncludeTrailingSeparator(folder_) + "Changes.journal");
 }
 
-// What keeps the engine from the rows goes aside, and they go last: indexes are built anew, and a row without its text
-// is still a row. A table without rows is made anew when it is opened.
+// The description of the table counts more than its files. If it does not open even then, these go aside, and it begins
+// anew.
 void TBook::RepairTable(TmeEngineTable& table) {
-  TRepairLosses lost;
-  const TLogEvent read = [&](TObject*, const std::string& line) { lost.ReadLine(line); };
-  const TMeanwhile<TLogEvent> upgrading(table.OnUpgradeLog, read), repairing(table.OnRepairLog, read);
-  Succeeds([&] { table.UpgradeTable(false); });  // an older engine may have written it
+  bool is_cut = false;
+  const auto mend = [&] {
+    const TMeanwhile<TDataLostEvent> accepting(table.OnDataLost, [&](auto&&...) { is_cut = true; });
+    Succeeds(table, [&] { table.UpgradeTable(false); });  // an older engine may have written it
+    table.RepairAsDescribed();
+  };
+  const bool opens = Succeeds(table, [&] {
+    mend();
+    OpenTable(table);  // keeps all rows, or raises: a disk may be full while an older table gets its new fields
+  });
+  table.Close();
+  if (opens && is_cut) cut_tables_.push_back(table.TableName());
+  if (opens) return;
+
   bool was_there = false;
-  for (const char* extension : {".IDX", ".BLB", ".DAT"}) {
-    if (Succeeds([&] { table.RepairAsDescribed(); })) {
-      if (lost) cut_tables_.push_back(table.TableName());
-      return;
-    }
+  for (const char* extension : {".DAT", ".IDX", ".BLB"}) {
     const std::string file = IncludeTrailingSeparator(folder_) + table.TableName() + extension;
     if (!FileExists(file)) continue;
     PutAside(file);
     was_there = true;
   }
-  const auto is_older = [&] { return UserTable->UserMinorVersion() < UserTable->NewUserMinorVersion(); };
-  if (!was_there && UserTable->GetExists() && is_older()) return;  // older versions had fewer tables
+  if (!was_there && IsOlder(UserTable)) return;  // older versions had fewer tables
   lost_tables_.push_back(table.TableName());
+  table.AutoCreateTable();
 }
 
 std::string TBook::RepairLosses() const {

@@ -1,4 +1,6 @@
 // What a repair keeps, whatever was damaged.
+#include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -9,6 +11,7 @@
 #include <optional>
 
 #include "app/book/book_testing.h"
+#include "app/book/yearly_sum.h"
 #include "db/storage/index_page.h"
 #include "db/storage/physical_file.h"
 #include "platform/core/files.h"
@@ -40,6 +43,12 @@ struct TRepairTest : TBookTest {
 };
 
 constexpr std::size_t Sector = 512;
+
+std::size_t FirstRow(const std::string& data_file) {
+  TDataHeader header;
+  header.ReadFrom(reinterpret_cast<const std::uint8_t*>(data_file.data()));
+  return DataHeaderSize + header.FieldCount * FieldDescSize;
+}
 
 TEST_F(TRepairTest, NoFaultOfIndexesAndTextsCostsRows) {
   for (int day = 1; day <= 9; ++day)
@@ -100,6 +109,17 @@ TEST_F(TRepairTest, ASingleRowKeepsItsPlace) {
       WriteFile(files + "Photos.DAT", bytes);
     });
     EXPECT_EQ(book->PhotoTablePhoto->AsString(), is_second ? "fox.jpg" : "star.jpg");
+  }
+}
+
+// The year's costs show them under number 1, whatever else is lost of the list.
+TEST_F(TRepairTest, ClassFeesKeepTheirName) {
+  Write(Day(5, 8), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"ClassFee", 12.5}}});
+  constexpr std::size_t first_sector = 3072, first_row = 127 + 4 * 768, row = 40;
+  for (const auto& [at, count] : {std::pair(first_sector, Sector), std::pair(first_row, row)}) {
+    After([&](const std::string& files) { Overwrite(files + "CostCategories.DAT", at, std::string(count, '\0')); });
+    const TYearlyRows costs(*book, ShowCostsSum);
+    EXPECT_EQ(book->ShowCostsQuery->FieldByName("CategoryName").AsString(), "Class Fees") << at;
   }
 }
 
@@ -176,6 +196,44 @@ TEST_F(TLossTest, ARepairKeepsTheSizeOfBlocks) {
   EXPECT_EQ(Rows("Journal"), 2);
   GoTo("Bob");
   EXPECT_TRUE(book->JournalTable->Locate("Memo", {"diary of Bob"}));
+}
+
+// Without its header a table may be of any version. What a rider has typed since is not computed again.
+TEST_F(TLossTest, ALostHeaderChangesNoPlaces) {
+  GoTo("Anna");
+  Write(Day(7, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"Place", 2}, {"PointSystemNum", 2}, {"JudgePlace1", 5}}});
+  After([](const std::string& files) { Overwrite(files + "Results.DAT", 0, std::string(Sector, '\0')); });
+  book->ResultsTable->CancelRange();
+  EXPECT_TRUE(book->ResultsTable->Locate("Place", {2}));
+  EXPECT_EQ(book->ResultsTableJudgePlace(1)->AsInteger(), 5);
+  EXPECT_TRUE(book->ResultsTableClassPoints->IsNull());
+}
+
+// The disk gives back something else for the first horse, which would have the second one's number.
+TEST_F(TLossTest, RubbishTakesNobodysNumber) {
+  After([](const std::string& files) {
+    const std::string bytes = ReadFile(files + "Horses.DAT");
+    Overwrite(files + "Horses.DAT", FirstRow(bytes), {'\0', 'x', 'x', 'x', 'x', '\2', '\0', '\0', '\0'});
+  });
+  book->RepairAllTables();
+  GoTo("Bob");
+  EXPECT_EQ(book->ResultsTableDudidName->AsString(), "Fox");
+}
+
+// Only the rider is left of the last page.
+TEST_F(TLossTest, WhatIsLeftOfARowIsNoEmptyPage) {
+  for (const char* photo : {"star.jpg", "fox.jpg"}) book->Insert(*book->PhotoTable, {{"UserNum", 1}, {"Photo", photo}});
+  for (const std::string table : {"Journal", "Photos"}) {
+    After([&](const std::string& files) {
+      const std::string file = files + table + ".DAT", bytes = ReadFile(file);
+      const std::size_t behind_rider = 9 + 5, rest = (bytes.size() - FirstRow(bytes)) / 2 - behind_rider;
+      Overwrite(file, bytes.size() - rest, std::string(rest, '\0'));
+    });
+    book->RepairAllTables();  // nothing else is wrong with the photos
+    losses += book->RepairLosses();
+    EXPECT_EQ(Rows(table.c_str()), 1);
+    EXPECT_TRUE(losses.starts_with("Something in \"" + table + "\" could not be read")) << losses;
+  }
 }
 
 // The engine knows only how many bytes a field takes, the book what it is.
@@ -270,7 +328,15 @@ TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
   EXPECT_LT(fees(), -100);
 }
 
-// Nor does a number below nothing stay.
+// No window could add it up. Any other number can be seen and put right.
+TEST_F(TLossTest, AnAmountThatNobodyCanHaveTypedGoesWithAWord) {
+  Write(Day(2, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"NumRiders", -3}, {"PrizeMoney", 2e12}}});
+  book->RepairAllTables();
+  EXPECT_EQ(book->RepairLosses(), "Something in \"Results\" could not be read any more and is lost.\r\n");
+  EXPECT_TRUE(book->ResultsTablePrizeMoney->IsNull());
+  EXPECT_EQ(book->ResultsTableNumRiders->AsInteger(), -3);
+}
+
 TEST_F(TLossTest, ARepairLeavesNoReferenceToNothing) {
   Write(Day(2, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"JudgeNum1", -7}}});
   book->RepairAllTables();
@@ -332,12 +398,6 @@ TEST_F(TLossTest, DamagedIndexesGetTheirDefinitionsBack) {
       EXPECT_EQ(book->ShowTableShow->AsString(), "Autumn Cup");
     }
   }
-}
-
-std::size_t FirstRow(const std::string& data_file) {
-  TDataHeader header;
-  header.ReadFrom(reinterpret_cast<const std::uint8_t*>(data_file.data()));
-  return DataHeaderSize + header.FieldCount * FieldDescSize;
 }
 
 // A sector of zeros, and bits that have turned over.
@@ -584,6 +644,28 @@ TEST_F(TLossTest, LostNamesAreNumbersThatCanBeChanged) {
   EXPECT_EQ(book->UserTableUserNum->AsInteger(), 6);
   EXPECT_EQ(book->JournalTable->RecordCount(), 0);
   EXPECT_EQ(book->Add(*book->HorsesTable, "Newcomer"), 3);
+}
+
+// The tables are sound, but no file of theirs can be opened.
+TEST_F(TLossTest, ARepairThatGetsNoMoreFilesTakesNothingForLost) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the sanitizers need files themselves";
+#endif
+  rlimit before{};
+  getrlimit(RLIMIT_NOFILE, &before);
+  for (rlim_t room = 1; room <= 8; ++room) {
+    book->CloseAllTables();
+    const int first = open("/dev/null", O_RDONLY);
+    close(first);
+    const rlimit few = {static_cast<rlim_t>(first) + room, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    const std::string error = ErrorOf([&] { book->RepairAllTables(); });
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_NE(error, "no error") << room;
+    EXPECT_EQ(book->RepairLosses(), "") << room;
+    Open();
+    EXPECT_EQ(Rows("Journal"), 2) << room;
+  }
 }
 
 // Whenever the program is killed in a repair, the next start does what is left of it.

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/data/dataset.h"
+#include "db/session/engine_table.h"
 
 // Calls `work` on each row that the table shows, once, also when that deletes it or moves it to another place.
 template <class F>
@@ -14,6 +14,18 @@ void ForEachRow(TDataSet& table, F work) {
     table.GotoBookmark(row);
     work();
   }
+}
+
+// While one lives, new rows get the numbers that are written into them.
+struct TOwnNumbers {
+  explicit TOwnNumbers(const TEngineTable& table) : Table(*table.Handle()) { Table.SetSuppressAutoInc(true); }
+  ~TOwnNumbers() { Table.SetSuppressAutoInc(false); }
+  TDataCursor& Table;
+};
+
+// Goes to the row of a shared list that has this number, in whatever order a window shows the list.
+inline bool FindNumber(TDataSet& list, std::int64_t number) {
+  return list.Locate(list.Fields()[1]->FieldName(), {number});
 }
 
 inline int NumberOf(const TDataSet& row, const char* field) {

@@ -89,7 +89,7 @@ void PostOverOthers(TDataSet& table) {
     table.Insert();
     before.assign(before.size(), {});
   }
-  if (!WriteChanges(table, before, typed) || !there) throw EBookGone(LoadStr(txRowChanged));
+  if (!WriteChanges(table, before, typed) || !there) throw EBookGone(LoadStr(txWrittenMeanwhile));
   table.Post();
 }
 

@@ -22,60 +22,41 @@ namespace {
 
 constexpr int UsersWithHashes = 1, ResultsWithPoints = 4, VisitsWithJudges = 2;
 
-// Where fields have changed, that also leaves behind what deleted rows have held.
-void Rewrite(TmeEngineTable& table, int version) {
+TTableProperties OfVersion(int minor) {
   TTableProperties properties;
   properties.UserMajorVersion = 3;
-  properties.UserMinorVersion = static_cast<std::int16_t>(version);
+  properties.UserMinorVersion = static_cast<std::int16_t>(minor);
   properties.BlobBlockSize = 512;
-  table.AlterTable(properties, -1, true);
+  return properties;
 }
 
-void LoadDefinitions(TmeEngineTable& table) {
-  table.RestructureFieldDefs().SetLoaded(false);
-  table.RestructureFieldDefs().Update();
-  table.RestructureIndexDefs().SetLoaded(false);
-  table.RestructureIndexDefs().Update();
-}
-
-// Adds the fields that the table does not have yet, and gives longer texts their room. The description's are still in
-// the components: FieldDefs may have been read from a file since.
-void AddFields(TmeEngineTable& table) {
-  LoadDefinitions(table);
-  TRestructureFieldDefs& defs = table.RestructureFieldDefs();
-  bool changed = false;
+// Adds the fields that the table does not have yet. The description's are still in the components: FieldDefs may have
+// been read from a file since.
+void AddFields(const TmeEngineTable& table, TRestructureFieldDefs& defs) {
   // Results had one judge, up to 3.3.
   if (table.FindField("JudgeNum1") && defs.IndexOf("JudgeNum") >= 0) defs.Find("JudgeNum").Name = "JudgeNum1";
   // A damaged name would hide what the field holds, a password in plain letters too.
-  for (const TRestructureFieldDef& def : defs)
+  for (const TRestructureFieldDef& def : std::as_const(defs))
     if (!table.FindField(def.Name)) RaiseTableError(ENGINE_HEADERCORRUPT, table.TableName(), table.DatabaseName());
   for (const TField* field : table.Fields()) {
-    if (field->FieldKind() != fkData) continue;
-    if (defs.IndexOf(field->FieldName()) >= 0) {
-      TRestructureFieldDef& stored = defs.Find(field->FieldName());
-      if (stored.FieldType == ftString && stored.Size < field->Size()) stored.Size = field->Size(), changed = true;
-      continue;
-    }
-    TRestructureFieldDef def;
-    def.Name = field->FieldName();
-    def.FieldType = field->DataType();
-    def.Size = field->Size();
-    def.FieldNo = defs.NewFieldNo();
-    defs.Add(def);
-    changed = true;
+    if (field->FieldKind() != fkData || defs.IndexOf(field->FieldName()) >= 0) continue;
+    defs.Add({.Name = field->FieldName(),
+              .FieldType = field->DataType(),
+              .Size = field->Size(),
+              .FieldNo = defs.NewFieldNo()});
   }
-  if (changed) Rewrite(table, table.UserMinorVersion());
 }
 
 }  // namespace
 
 // The engine works in tables whose names are numbers. A copy of the program that was killed has left them here, and
 // those of an upgrade hold the riders' passwords in plain letters, as older versions kept them. So may what upgrades
-// and repairs keep of the riders' table and of the change journal, however damaged: none of that stays.
+// and repairs keep of the riders' table and of the change journal, however damaged: none of that stays. Neither does
+// what was being put in the place of a file ("0A1B2C3D.new"), which may be half a page of a rider.
 void TBook::RemoveWorkFiles() const {
   static const std::regex work_file(
       "[0-9]+\\.(DAT|IDX|BLB|TMP)|Users(~[0-9]+)?\\.([DI]BK|[DI]UP|(DAT|IDX)\\.damaged[0-9]*)|"
-      "Changes\\.journal\\.damaged[0-9]*",
+      "Changes\\.journal\\.damaged[0-9]*|[0-9A-F]{8}\\.new",
       std::regex::icase);
   const std::string folder = IncludeTrailingSeparator(folder_);
   try {
@@ -87,46 +68,33 @@ void TBook::RemoveWorkFiles() const {
   }
 }
 
+bool TBook::IsOlder(TmeEngineTable* table) {
+  if (!table->GetExists()) return false;
+  const TTableProperties stored = table->Properties();
+  return std::pair<int, int>(stored.UserMajorVersion, stored.UserMinorVersion) <
+         std::pair(table->NewUserMajorVersion(), table->NewUserMinorVersion());
+}
+
 void TBook::UpgradeTable(TmeEngineTable& table) {
-  if (!table.GetExists()) return;
-  if (table.UserMajorVersion() < 3) {  // to 3.0, in the format that the engine writes today
-    MakeWritable();
-    table.UpgradeTable(false);
-    table.RestoreIndexes();
-    LoadDefinitions(table);
-    Rewrite(table, 0);
+  try {
+    const int version = table.UserMajorVersion() < 3 ? 0 : table.UserMinorVersion();
+    table.UpgradeTable(false);  // an older engine may have written it
+    TRestructureFieldDefs& fields = table.ReadFields();
+    if (version < table.NewUserMinorVersion()) AddFields(table, fields);  // else it lacks one only if it is damaged
+    table.AlterAsDescribed(OfVersion(version));
+  } catch (const EEngineError& error) {
+    if (error.ErrorCode == ENGINE_OSEACCES) CheckNobodyElse();  // an upgrade needs the book for itself
+    throw;
   }
-  if (table.UserMinorVersion() >= table.NewUserMinorVersion()) return;
-  MakeWritable();
-  old_versions_[&table] = table.UserMinorVersion();
-  table.RestoreIndexes();
-  AddFields(table);
-  table.RestoreIndexes(true);  // with those on new fields
-}
-
-// Files from a CD or a backup can only be read, and so can their folder, but they are the rider's own now.
-void TBook::MakeWritable() const {
-  const auto allow = [](const std::string& name) {
-    std::error_code error;  // where that fails, the upgrade says so
-    std::filesystem::permissions(name, std::filesystem::perms::owner_write, std::filesystem::perm_options::add, error);
-  };
-  allow(folder_);
-  OwnFiles();  // only now could it replace links
-  for (const std::string& file : Files())
-    if (!LeadsOutside(file)) allow(file);
-  if (readers_ && !readers_->LockBook()) RaiseBusy();  // nobody could do that before
-}
-
-bool TBook::IsOlder(TmeEngineTable& table, int version) const {
-  const auto found = old_versions_.find(&table);
-  return found != old_versions_.end() && found->second < version;
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------------------
 
 void TBook::InsertDefaultRows() {
-  const bool no_systems = PointSystemsTable->RecordCount() == 0, no_costs = CostCategoriesTable->RecordCount() == 0;
-  if (!no_systems && !no_costs) return;
+  // The year's costs show the class fees under number 1. A bad sector may have taken that row alone.
+  const bool no_systems = PointSystemsTable->RecordCount() == 0;
+  const bool no_fees = CostCategoriesTable->Lookup("CategoryNum", {1}, "Category").empty() && CanWrite();
+  if (!no_systems && !no_fees) return;
   const auto insert_system = [&](const char* name, bool can_delete, int first) {
     PointSystemsTable->Append();
     PointSystemsTablePointSystem->SetAsString(name);
@@ -142,9 +110,13 @@ void TBook::InsertDefaultRows() {
       insert_system("First Place gets 6 Points", true, 6);
       insert_system("First Place gets 8 Points", true, 8);
     }
-    if (no_costs) {
+    if (no_fees) {
+      constexpr const char* name = "Class Fees";
+      if (CostCategoriesTable->Locate("Category", {name})) CostCategoriesTable->Delete();  // under another number
+      const TOwnNumbers own_numbers(*CostCategoriesTable);
       CostCategoriesTable->Append();
-      CostCategoriesTableCategory->SetAsString("Class Fees");  // number 1 too
+      CostCategoriesTableCategory->SetAsString(name);
+      CostCategoriesTable->FieldByName("CategoryNum").SetAsInteger(1);
       CostCategoriesTableUsedNum->SetAsInteger(0);
       CostCategoriesTableCanDelete->SetAsBoolean(false);
       CostCategoriesTable->Post();
@@ -155,15 +127,14 @@ void TBook::InsertDefaultRows() {
 // Older versions kept the costs of a visit or a user that was deleted. No window shows them, but the year's sums do,
 // and the next visit on that day would have them. After a repair nobody knows which visits were deleted and which are
 // lost: then only the costs of users who are gone are deleted.
-void TBook::DeleteLeftovers() {
-  if (!IsOlder(*UserTable, UsersWithHashes)) return;
-  const bool repaired = FileExists(RepairMark());
+void TBook::DeleteLeftovers(bool is_repaired) {
+  if (UserTable->UserMinorVersion() >= UsersWithHashes) return;
   const auto delete_leftover = [&] {
     const TVariants visit = UserCostsTable->FieldValues("UserNum;Date;ShowNum");
     const auto knows_visit = [&](TmeEngineTable* table) {
       return !table->Lookup("UserNum;Date;ShowNum", visit, "UserNum").empty();
     };
-    const bool may_be_lost = repaired && !UserTable->Lookup("UserNum", {visit[0]}, "User").empty();
+    const bool may_be_lost = is_repaired && !UserTable->Lookup("UserNum", {visit[0]}, "User").empty();
     if (!knows_visit(UserShowTable) && !knows_visit(ResultsTable) && !may_be_lost) UserCostsTable->Delete();
   };
   Change([&] {
@@ -173,7 +144,7 @@ void TBook::DeleteLeftovers() {
 }
 
 void TBook::FixOldRows(TmeEngineTable& table, int version, const std::function<void()>& fix_row) {
-  if (!IsOlder(table, version)) return;
+  if (table.UserMinorVersion() >= version) return;
   OrRepair(table, [&] {
     Change([&] {
       table.CancelRange();
@@ -193,7 +164,9 @@ void TBook::UpgradeUsersTable() {
 void TBook::UpgradeResultsTable() {
   FixOldRows(*ResultsTable, ResultsWithPoints, [&] {
     const int place = static_cast<int>(ResultsTablePlace->AsInteger());
-    if (!ResultsTableClassPoints->IsNull()) return;  // a rider's own; the version in the header was damaged
+    const TField* const new_fields[] = {ResultsTableClassPoints, ResultsTableJudgePlace(1), ResultsTableJudgePoints(1)};
+    const auto is_filled = [](const TField* field) { return !field->IsNull(); };
+    if (std::ranges::any_of(new_fields, is_filled)) return;  // by a rider; the version in the header was damaged
     if (ResultsTablePointSystemNum->AsInteger() <= 1 || place <= 0) return;
     if (!PointSystemsTable->FindKey({ResultsTablePointSystemNum->AsInteger()})) return;
     ResultsTable->Edit();
@@ -220,12 +193,12 @@ void TBook::ApplyUpgradeFixes() {
 }
 
 void TBook::FinishUpgrade() {
-  for (const auto& [table, version] : old_versions_) {
+  for (TmeEngineTable* table : Tables()) {
+    if (!IsOlder(table)) continue;
     table->Close();
-    LoadDefinitions(*table);
-    Rewrite(*table, table->NewUserMinorVersion());
+    table->ReadFields();
+    table->AlterAsDescribed(OfVersion(table->NewUserMinorVersion()));
   }
   CloseAllTables();  // which empties the change journal: it has seen the passwords as they were
-  old_versions_.clear();
   for (TmeEngineTable* table : Tables()) table->OpenUp();
 }

@@ -100,7 +100,6 @@ class TTableUpgradeTest : public ::testing::Test {
   }
 
   static std::string FieldNames(TmeEngineTable& table) {
-    table.RestructureFieldDefs().SetLoaded(false);
     table.RestructureFieldDefs().Update();
     std::string names;
     for (const TRestructureFieldDef& field : table.RestructureFieldDefs()) names += field.Name + " ";
@@ -324,21 +323,6 @@ TEST_F(TTableUpgradeTest, ANewFieldNeedsOnlyItsDescription) {
   EXPECT_EQ(book->HorsesTableDudid->AsString(), "Star");
 }
 
-TEST_F(TTableUpgradeTest, ALongerNameNeedsOnlyItsDescription) {
-  const std::string name(45, 'x');
-  TOwned<TTestBook> book(new TTestBook(folder.Native));
-  book->Add(*book->HorsesTable, "Star");
-  const int next = book->HorsesTable->NewUserMinorVersion() + 1;
-  book.reset();
-  Sessions().CloseAll();
-  book.reset(new TTestBook);
-  book->HorsesTableDudid->SetSize(50);
-  book->HorsesTable->SetNewUserMinorVersion(next);
-  book->OpenBook(folder.Native);
-  EXPECT_TRUE(book->HorsesTable->FindKey({book->Add(*book->HorsesTable, name)}));
-  EXPECT_EQ(book->HorsesTableDudid->AsString(), name);
-}
-
 // A book from before there were costs or judges has fewer tables. None of them was lost.
 TEST_F(TTableUpgradeTest, ResultsWithoutAVisitGetOne) {
   MakeUsers(1);
@@ -548,6 +532,37 @@ TEST_F(TTableUpgradeTest, AFullDiskAsksForNoRepair) {
   Check(*TOwned<TTestBook>(new TTestBook(folder.Native)), 1);
 }
 
+// Rows that do not fit into memory are written while they get their new fields. Once the disk has no room for them, and
+// a moment later it has.
+TEST_F(TTableUpgradeTest, ARepairTakesNoRowForDamagedWhenTheDiskIsFull) {
+  constexpr int rows = 12000;
+  MakeUsers(3);
+  Make("Results", 3, 0,
+       {"UserNum=ftInteger", "Date=ftDate", "AutoInc=ftAutoInc", "ShowNum=ftInteger", "ClassNum=ftInteger",
+        "DudidNum=ftInteger", "Place=ftSmallint", "NumRiders=ftInteger"},
+       {"=UserNum;Date;AutoInc ixPrimary ixUnique", "DateIndex=UserNum;Date"},
+       std::vector(rows, TTestBook::TValues{{"UserNum", 1}, {"Date", day}, {"ShowNum", 1}}));
+  database->Close();
+  Sessions().CloseAll();
+  const TOwned<TTestBook> book(new TTestBook);
+  WriteFile(folder.Native + "/Journal.DAT", "rubbish");
+  EXPECT_NE(ErrorOf([&] { book->OpenBook(folder.Native); }), "no error");
+
+  const auto is_copying = [&] {
+    return std::ranges::any_of(std::filesystem::directory_iterator(folder.Native), [](const auto& file) {
+      return std::isdigit(file.path().filename().native()[0]) && file.file_size() > 100'000;
+    });
+  };
+  bool is_full = false;
+  SetWriteHook([&](int count) { return is_full || !is_copying() ? count : (is_full = true, 0); });
+  const std::string error = ErrorOf([&] { book->RepairAllTables(); });
+  SetWriteHook({});
+  EXPECT_TRUE(is_full);
+  EXPECT_TRUE(error.starts_with("Paddora cannot write to")) << error;
+  book->ResultsTable->CancelRange();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), rows);
+}
+
 // Later versions have more tables, but the journal was there.
 TEST_F(TTableUpgradeTest, ARepairMissesOnlyWhatWasThere) {
   MakeUsers(3);
@@ -557,6 +572,16 @@ TEST_F(TTableUpgradeTest, ARepairMissesOnlyWhatWasThere) {
   WriteFile(folder.Native + "/Journal.DAT", "rubbish");
   const std::string losses = Repaired()->RepairLosses();
   EXPECT_TRUE(losses.starts_with("Nothing in \"Journal\" could")) << losses;
+}
+
+// Horses look like an older list of costs, with one field less.
+TEST_F(TTableUpgradeTest, AnotherTablesRowsDoNotPassForOldOnes) {
+  MakeUsers(3);
+  Make("CostCategories", 2, 0, {"Dudid=ftString 30", "DudidNum=ftAutoInc", "UsedNum=ftInteger"},
+       {"=Dudid ixPrimary ixUnique"}, {{{"Dudid", "Star"}}});
+  database->Close();
+  const std::string losses = Repaired()->RepairLosses();
+  EXPECT_TRUE(losses.starts_with("Nothing in \"CostCategories\" could")) << losses;
 }
 
 // What is left of Results would pass for that of an older version, with nothing in it.
@@ -627,6 +652,37 @@ TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
   WriteFile(file, ReadFile(file).replace(127 + 10 * 768 + 5, 4, 4, '\0'));
   const TOwned<TTestBook> book = Repaired();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+}
+
+// Nor does a record go that only looks deleted.
+TEST_F(TTableUpgradeTest, ADamagedStatusAsksForARepair) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Results.DAT";
+  const std::string bytes = ReadFile(file);
+  const std::size_t start = 127 + 10 * 768, second = start + (bytes.size() - start) / 3;
+  WriteFile(file, std::string(bytes).replace(second, 1, "x"));
+  EXPECT_EQ(Repaired()->ResultsTable->RecordCount(), 3);
+}
+
+// The disk has lost a write, and gives back the first sector as it was before the upgrade.
+TEST_F(TTableUpgradeTest, AnOldHeaderOverNewRowsCostsNone) {
+  MakeUsers(3);
+  MakeResults(3, 1);
+  MakeVisits();
+  database->Close();
+  Sessions().CloseAll();
+  const std::string file = folder.Native + "/Results.DAT", sector = ReadFile(file).substr(0, 512);
+  TOwned<TTestBook>(new TTestBook)->OpenBook(folder.Native);
+  Sessions().CloseAll();
+  WriteFile(file, ReadFile(file).replace(0, sector.size(), sector));
+  const TOwned<TTestBook> book = Repaired();
+  book->ResultsTable->CancelRange();
+  EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
+  EXPECT_EQ(book->ResultsTablePlace->AsInteger(), 2);
 }
 
 // Nor can the use of a show be counted when its record's number was damaged.

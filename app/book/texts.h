@@ -17,6 +17,7 @@ enum TTextNumber {
   txRepairData = 65079,
   txSaveOrCancel = 65080,
   txBackgroundMissing = 65081,
+  txOverwritePicture = 65082,
   txLowMemory = 65083,
 
   // Every window.
@@ -52,6 +53,7 @@ enum TTextNumber {
   txPlaceAboveRiders = 65103,
   txDeleteShow = 65104,
   txDatesSwapped = 65105,
+  txNothingToPrint = 65111,
   txNoAmount = 65117,      // an example
   txVisitUnsaved = 65189,  // the show
   txAddName = 65207,       // a class, horse, judge or kind of cost
@@ -83,6 +85,7 @@ enum TTextNumber {
   txUserGone = 65133,
   txNotWritten = 65134,  // the folder
   txRowChanged = 65136,
+  txWrittenMeanwhile = 65202,
   txBothChanged = 65201,  // the class or the cost
   txVisitGoneButWritten = 65137,
 

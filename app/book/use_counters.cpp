@@ -33,7 +33,7 @@ bool TUseChanges::Write() {
   for (const auto& [row, delta] : changes_) {
     const auto& [list, number] = row;
     if (delta == 0) continue;
-    if ((book_.*list->Table)->FindKey({number}))
+    if (FindNumber(*(book_.*list->Table), number))
       (book_.*list->AdjustUse)(delta);
     else if (delta > 0)
       deleted_.insert(row);

@@ -34,7 +34,7 @@ bool TBook::HasVisit(TDateTime date) {
 
 bool TBook::HasShow(int show_num) {
   ShowTable->CancelRange();
-  const bool listed = ShowTable->FindKey({show_num});
+  const bool listed = FindNumber(*ShowTable, show_num);
   LimitToVisit();
   return listed;
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "app/book/book_testing.h"
+#include "app/book/references.h"
 #include "app/book/texts.h"
 #include "db/cursor/processes_testing.h"
 #include "db/storage/abstract_file.h"
@@ -70,6 +71,12 @@ TEST_F(TVisitsTest, ANewVisitIsStoredWithItsCounters) {
   EXPECT_EQ(Counters(), References());
   EXPECT_EQ(book->UserShowTableDate->Value(), Day(5, 8));
   EXPECT_EQ(book->ResultsTable->RecordCount(), 2);
+}
+
+TEST_F(TVisitsTest, AVisitIsStoredInWhateverOrderTheListsAre) {
+  for (const TSharedList& list : SharedLists) ((*book).*list.Table)->SetIndexName("");  // by name, as windows show them
+  WriteSpringFair();
+  EXPECT_EQ(Counters(), References());
 }
 
 TEST_F(TVisitsTest, ChangesMoveTheCounters) {
@@ -564,7 +571,7 @@ TEST_F(TVisitsTest, APageIsWrittenInTwoCopies) {
     other.Set(*other.JournalTable, {{"Memo", "snow"}});
     other.PostRow(*other.JournalTable);
   });
-  EXPECT_EQ(error(), LoadStr(txRowChanged));
+  EXPECT_EQ(error(), LoadStr(txWrittenMeanwhile));
   EXPECT_EQ(journal.State(), dsEdit);
   EXPECT_EQ(book->JournalTableMemo->AsString(), "sun");
   EXPECT_EQ(error(), "no error");
@@ -572,7 +579,7 @@ TEST_F(TVisitsTest, APageIsWrittenInTwoCopies) {
 
   begin("fog");
   Meanwhile([](TTestBook& other) { other.JournalTable->Delete(); });
-  EXPECT_EQ(error(), LoadStr(txRowChanged));
+  EXPECT_EQ(error(), LoadStr(txWrittenMeanwhile));
   EXPECT_EQ(error(), "no error");
   EXPECT_EQ(Rows("Journal"), 1);
 

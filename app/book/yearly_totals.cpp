@@ -1,3 +1,4 @@
+#include "app/book/rows.h"
 #include "app/book/yearly_sum.h"
 #include "platform/core/locale.h"
 
@@ -60,7 +61,7 @@ std::string TBook::PointsText(double points) { return points == 1 ? "1 Point" : 
 void TBook::PointQueryCalcFields(TDataSet* query) {
   const auto place = static_cast<int>(query->FieldByName("Place").AsInteger());
   if (place < 1 || place > 8) return;
-  if (PointSystemsTable->FindKey({query->FieldByName("PointSystemNum").AsInteger()}))
+  if (FindNumber(*PointSystemsTable, query->FieldByName("PointSystemNum").AsInteger()))
     query->FieldByName("Points").SetAsInteger(PointsForPlace(place));
 }
 

@@ -47,8 +47,7 @@ TUnsavedWork::~TUnsavedWork() { std::erase(under_way.Works, this); }
 
 bool TUnsavedWork::TakeUp(TMemIniFile& rows) {
   for (const std::string& name : FilesNamed(begin_))
-    if (ExtractFileExt(name) != ".new" && (file_ = Hold(name)))  // that one was being written when the power failed
-      return rows.SetText(ReadFile(name)), true;
+    if ((file_ = Hold(name))) return rows.SetText(ReadFile(name)), true;
   return false;
 }
 

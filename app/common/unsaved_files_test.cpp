@@ -1,7 +1,14 @@
 #include "app/common/unsaved_files.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+
 #include "app/common/settings.h"
 #include "app/common/writing_testing.h"
+#include "platform/core/file_in_pieces.h"
 
 namespace {
 
@@ -40,9 +47,22 @@ TEST_F(UnsavedWork, WaitsForItsRiderFromTheHalfMinuteOn) {
   EXPECT_EQ(TakeUp(again), "Star won");
   again.Forget();
   EXPECT_TRUE(UnsavedFiles().empty());
+}
 
-  WriteFile(DataDir + "Unsaved-1-Window-1.0123abcd.new", "[Page]\r\nText=St");  // the power failed
-  EXPECT_EQ(Waiting(), "nothing");
+TEST_F(UnsavedWork, AKillInTheMiddleLeavesNoHalfOfIt) {
+  if (fork() == 0) {
+    WriteFileInPieces(DataDir + "Unsaved-1-Window-1", [](TStream& file) {
+      file.WriteAll("[Page]\r\nText=St");
+      std::raise(SIGKILL);
+    });
+  }
+  wait(nullptr);
+  const auto halves = [] {
+    return std::ranges::count_if(ListFolder(DataDir), [](auto& file) { return file.Name.ends_with(".new"); });
+  };
+  EXPECT_EQ(halves(), 1);
+  Restart();
+  EXPECT_EQ(halves(), 0);
 }
 
 // So the toolkit ends the program when the desktop has gone. The leak check, which comes last, would blame the windows.

@@ -94,7 +94,7 @@ TEST_F(TwoCopies, AHorseLeftInChange) {
       TypeKey('C', {ssAlt});
       mother->Works();
       TypeText(one.Name);
-      if (one.Told) ExpectMessage(txRowChanged);
+      if (one.Told) ExpectMessage(txWrittenMeanwhile);
       TypeKey(VK_RETURN);
       if (one.Told) TypeKey(VK_RETURN);  // nothing has to be typed twice
       Settle();

@@ -4,7 +4,8 @@
 EngineErrorCode TLocalCursor::OpenBlob(int field_no, std::uint8_t* record, const TBlobOpen& how, int& size) {
   const TFieldDesc* desc = GetBlobField(field_no, how.TableFields);
   if (!desc) return ENGINE_NOTABLOB;
-  const TReading reading(*this);
+  std::optional<TReading> reading;  // new contents outlast a disk that was taken away
+  if (!how.Empty) reading.emplace(*this);
   TBlobBuffer* blob = blobs_.Find(*desc, record);
   if (blob) {
     if (how.Empty) TruncateBlob(field_no, record, 0, how.TableFields);

@@ -126,6 +126,7 @@ class TDataCursor : public TExpressionTable {
   TLogEvent OnRepairLog, OnUpgradeLog;
   TProgressEvent OnIndexProgress, OnRestructureProgress;
   TProgressEvent OnCopyProgress, OnOptimizeProgress, OnImportProgress, OnExportProgress;  // only from a server
+  // A restructuring, a repair or an upgrade cannot keep something. Nothing is written yet, and the handler may refuse.
   TDataLostEvent OnDataLost;
 
   // Raises the code that an operation has returned, unless it is 0.
@@ -340,14 +341,14 @@ class TDataCursor : public TExpressionTable {
   virtual void RenameTable(const std::string& new_name) = 0;
   virtual void EmptyTable() = 0;
 
-  // Returns whether the table was sound. Findings go to OnRepairLog, and so does what could not be kept
-  // (repair_losses.h). A repair that finds something puts copies of the files aside before it writes: "Horses~1.DBK",
-  // "~1.IBK" and "~1.BBK", at the next repair "~2". 11013: the table takes part in a transaction. 8961: the headers do
-  // not tell what is in a record.
+  // Returns whether the table was sound. Findings go to OnRepairLog. A repair that finds something puts copies of the
+  // files aside before it writes: "Horses~1.DBK", "~1.IBK" and "~1.BBK", at the next repair "~2". 11013: the table
+  // takes part in a transaction. 8961: the headers do not tell what is in a record.
   virtual bool VerifyRepairTable(bool verify_only, bool accept_owner, bool force_index_rebuild) = 0;
 
-  // What the data file of such a table holds without records, for a repair (TDataFile::SetNewFile). Empty: unknown.
-  std::string NewFile;
+  // How the table was made, for a repair. Its fields and indexes are taken from there, whatever the files say, if the
+  // records suit them. Null: nobody knows. A server does not take this.
+  const TTableDesign* MadeAs = nullptr;
 
   // To the current version. Without UpgradesIndexes the table has lost them then (HasLostIndexes): whoever can make
   // them anew need not believe the old file. It may be damaged or another table's, and records would go because of it.

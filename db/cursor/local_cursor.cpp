@@ -49,15 +49,15 @@ void TLocalCursor::AskForPassword(const std::string& password) {
 
 void TLocalCursor::OpenCursor() { Open(false); }
 
-void TLocalCursor::OpenForMaintenance(bool repair) { Open(true, repair); }
+void TLocalCursor::OpenForMaintenance(bool repair, const std::string& new_file) { Open(true, repair, new_file); }
 
-void TLocalCursor::Open(bool for_maintenance, bool repair) {
+void TLocalCursor::Open(bool for_maintenance, bool repair, const std::string& new_file) {
   if (IsOpen()) return;
   table_ = &directory_->OpenTable(table_name_, {.InMemory = in_memory_,
                                                 .Temporary = temporary_,
                                                 .Exclusive = exclusive_,
                                                 .Repair = repair,
-                                                .NewFile = repair ? NewFile : "",
+                                                .NewFile = new_file,
                                                 .IsClone = exclusive_clone_});
   layout_ = {&table_->Data().GetHeader(), &table_->Data().GetFieldDescs(), &table_->Index().GetHeader()};
   try {

@@ -310,12 +310,14 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   bool VerifyRecordTextWords(const std::uint8_t* record, int* count = nullptr);  // adds the record's words to `count`
 
   // Definitions of tables.
-  void OpenForMaintenance(bool repair = false);  // without index and position
+  // Without index and position. For a repair with what a new file holds, if that is known (TDataFile::SetNewFile).
+  void OpenForMaintenance(bool repair = false, const std::string& new_file = {});
   struct TRepair {
     bool VerifyOnly = false;
     bool AcceptOwner = false;  // a BLOB may have another change number than its record says
     bool ForceIndexRebuild = false;
-    bool CopyAside = false;  // copies the files before anything is written
+    bool CopyAside = false;                // copies the files before anything is written
+    std::vector<TIndexDesc> Indexes = {};  // as the table should have them, the primary one first; none: unknown
   };
   bool RepairOpenTable(const std::string& name, const TRepair& how);  // the log speaks of the table by `name`
   void CheckPassword();  // 10498: the session lacks the closed table's password
@@ -440,7 +442,7 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   void RestructureByCopy(TTableDesign design, bool no_backup);
   void RestructureInPlace(const TTableDesign& design, bool no_backup);
 
-  void Open(bool for_maintenance, bool repair = false);
+  void Open(bool for_maintenance, bool repair = false, const std::string& new_file = {});
 
   // --- The table, and how it is open
   const std::shared_ptr<TLocalDirectory> directory_;

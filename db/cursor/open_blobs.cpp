@@ -45,7 +45,10 @@ TBlobBuffer& TOpenBlobs::Open(const TFieldDesc& desc, std::uint8_t* record, bool
   blob.FirstBlock = open.Block;
   blob.ChangeNo = open.ChangeNo;
   const bool words = desc.IsMemo() && cursor_.GetIndexDesc(TextIndex).FieldNumbers[0] != 0;
-  if (open.Block != 0 && (words || !empty)) cursor_.Attempt([&] { blob.ReadData(); });
+  if (open.Block != 0 && (words || !empty)) {
+    const TLocalCursor::TReading reading(cursor_);
+    cursor_.Attempt([&] { blob.ReadData(); });
+  }
   if (words) blob.SaveOldData();
   if (empty) {
     blob.Data.clear();

@@ -1,10 +1,11 @@
 #include <algorithm>
 #include <cstring>
 #include <optional>
-#include <unordered_set>
+#include <tuple>
+#include <unordered_map>
+#include <utility>
 
 #include "db/cursor/local_cursor.h"
-#include "db/cursor/repair_losses.h"
 #include "db/cursor/tree_walk.h"
 #include "db/cursor/whole_table.h"
 #include "db/storage/scrambled.h"
@@ -33,15 +34,13 @@ class TTableCheck {
     std::optional<TWholeTableChange> change;
     if (repair_) change.emplace(table_);
 
-    CheckHeaders();
-    if (sound_ || repair_) {  // damaged headers do not tell where the rest is
+    if (CheckHeaders() || repair_) {  // damaged headers do not tell where the rest is
       CheckRecords();
       CheckIndexes();
       if (last_identity_is_wrong_) Report("Invalid next available record ID (auto-increment)");
     }
     if (change) {
-      lost_.Blobs += table_.HasBlobs() ? table_.Blob().GetLosses() : 0;
-      if (lost_) cursor_.DoRepairLog(lost_.ToLine());
+      ReportLosses();
       if (!sound_ && how_.CopyAside) KeepFilesAside(FilesOf(table_));
       change->Commit();
     }
@@ -68,6 +67,16 @@ class TTableCheck {
                         " for physical record # " + std::to_string(number) + ", continuing with " + going_on);
   }
 
+  void ReportLosses() {
+    lost_blobs_ += table_.HasBlobs() ? table_.Blob().GetLosses() : 0;
+    if (lost_records_ + lost_blobs_ == 0) return;
+    cursor_.DoRepairLog("Could not be kept: " + std::to_string(lost_records_) + " records, " +
+                        std::to_string(lost_blobs_) + " texts or pictures of others");
+    bool go_on = true, stop_asking = false;
+    if (cursor_.OnDataLost) cursor_.OnDataLost(cursor_, dlOther, "", go_on, stop_asking);
+    if (!go_on) cursor_.Raise(ENGINE_FILECORRUPT);
+  }
+
   TProgress ProgressOf(const std::string& step, int steps = 1) {
     return {cursor_.Directory()->Session(),
             [this, step](int percent) { cursor_.Tell(cursor_.OnRepairProgress, step, percent); }, steps};
@@ -75,15 +84,16 @@ class TTableCheck {
 
   // --- Headers
 
-  void CheckHeaders() {
+  bool CheckHeaders() {
     const std::string step = repair_ ? "Repairing headers" : "Verifying headers";
     cursor_.Tell(cursor_.OnRepairProgress, step, 0);
     behind_end_ = std::max(table_.Data().GetHeader().NextRecordNo, 1);
     const TDataTable::THeadersOK ok = table_.VerifyRepairHeaders(cursor_, !repair_);
-    sound_ = ok.Data && ok.Index && ok.Blob;
+    const bool sound = sound_ = ok.Data && ok.Index && ok.Blob;
     indexes_valid_ = index_header_is_sound_ = ok.Index;
+    if (repair_ && !how_.Indexes.empty()) RestoreIndexes();
     count_ = cursor_.GetPhysicalRecordCount();
-    lost_.Records = std::max(0, behind_end_ - 1 - count_);  // the file has been cut off
+    lost_records_ = std::max(0, behind_end_ - 1 - count_);  // the file has been cut off
     cursor_.DefinitionsChanged();
     try {
       cursor_.LoadTextIndexParams();
@@ -93,6 +103,46 @@ class TTableCheck {
       indexes_valid_ = false;
     }
     cursor_.Tell(cursor_.OnRepairProgress, step, 100);
+    return sound;
+  }
+
+  // The file has the indexes as they are described, or all are made anew: by the unique ones of another table, records
+  // would be duplicates. Those on fields that an older table lacks come with these fields.
+  void RestoreIndexes() {
+    TIndexFile& file = table_.Index();
+    std::vector<TIndexDesc> indexes;
+    for (TIndexDesc index : how_.Indexes)
+      if (FitKey(index)) indexes.push_back(index);
+    const auto keys = [](const TIndexDesc& index) {
+      return std::tie(index.FieldNumbers, index.Unique, index.CaseInsensitive, index.Descending);
+    };
+    const auto is_there = [&](const TIndexDesc& index) {
+      const int number = file.FindIndex(index.Name);
+      return number >= 0 && keys(file.GetIndexDesc(number)) == keys(index);
+    };
+    index_header_is_sound_ = true;
+    if (std::ranges::all_of(indexes, is_there)) return;
+    if (file.HasLostIndexes())
+      indexes_are_new_ = true;
+    else
+      indexes_valid_ = false;
+    table_.EmptyIndexFile();
+    for (int i = file.GetIndexCount(); i >= 0; --i) file.DeleteIndex(i, true);
+    for (const TIndexDesc& index : indexes)
+      index.Name.empty() ? file.SetPrimaryIndex(index) : file.AddSecondaryIndex(index);
+    file.SetLostIndexes(false);
+  }
+
+  // Makes the keys as long as the table's fields. False: it lacks one.
+  bool FitKey(TIndexDesc& index) const {
+    int size = index.Unique ? 0 : 4;
+    for (int i = 0; i < index.FieldCount; ++i) {
+      const TFieldDesc* field = table_.FindFieldDescByNumber(index.FieldNumbers[static_cast<std::size_t>(i)]);
+      if (!field) return false;
+      size += GetFieldKeySize(*field) + 1;
+    }
+    index.KeySize = static_cast<std::uint16_t>(size);
+    return true;
   }
 
   // --- Records
@@ -141,7 +191,7 @@ class TTableCheck {
     const int number = record.GetNumber();
     if (const std::uint8_t status = StatusOf(record); status != record::Status(record.Data())) {
       ReportRecord("Invalid status", number);
-      lost_.Records += status == record::Deleted && number < behind_end_;
+      lost_records_ += status == record::Deleted && number < behind_end_;
       if (repair_) {
         record::SetStatus(record.Data(), status);
         record::SetLink(record.Data(), number);
@@ -149,10 +199,10 @@ class TTableCheck {
       }
     }
     const bool deleted = record.GetDeleted();
-    if (record.GetAutoInc() == 0 || !identities_[deleted].insert(record.GetAutoInc()).second) {
-      ReportIdentity(number);
+    if (const int other = WithoutIdentity(record); other != 0) {
+      ReportIdentity(other);
       indexes_valid_ = false;
-      without_identity_.push_back(number);
+      without_identity_.push_back(other);
     }
     if (deleted) {
       if (repair_) table_.Data().FreeRecord(record, !cursor_.HasInternalPrimaryIndex());
@@ -168,16 +218,31 @@ class TTableCheck {
   // An active record holds its own number, and a deleted one never does. So the number decides where the status or the
   // identity cannot be right.
   std::uint8_t StatusOf(const TRecord& record) {
-    TDataFile& data = table_.Data();
     const int number = record.GetNumber();
     const std::uint8_t status = record::Status(record.Data());
     if (status == record::Deleted && record::Link(record.Data()) != number) return status;
     const std::int32_t identity = record.GetAutoInc();
-    if (status == record::Active && identity > 0 && identity <= data.GetLastAutoInc()) return status;
+    if (status == record::Active && identity > 0 && identity <= table_.Data().GetLastAutoInc()) return status;
+    return HoldsItsNumber(number) ? record::Active : record::Deleted;
+  }
+
+  bool HoldsItsNumber(int number) {
+    TDataFile& data = table_.Data();
     std::uint8_t header[RecordHeaderSize] = {};  // from the file, because the cache has corrected the number
     data.Read(data.GetDataStart() + std::int64_t{number - 1} * data.GetRecordSize(), header, RecordHeaderSize, true);
     if (table_.IsEncrypted()) ScrambleData(header, RecordHeaderSize);
-    return record::Link(header) == number ? record::Active : record::Deleted;
+    return record::Link(header) == number;
+  }
+
+  // The number of the record that needs a new identity: this one has none, or two have the same. What a damaged disk
+  // has put in the place of a record takes nobody's. 0: none needs one.
+  int WithoutIdentity(const TRecord& record) {
+    const int number = record.GetNumber();
+    if (record.GetAutoInc() == 0) return number;
+    const auto [owner, is_new] = identities_[record.GetDeleted()].emplace(record.GetAutoInc(), number);
+    if (is_new) return 0;
+    const bool is_its_own = HoldsItsNumber(number) && !HoldsItsNumber(owner->second);
+    return is_its_own ? std::exchange(owner->second, number) : number;
   }
 
   // The number of an index's keys and a sum over them, which are the same for the same keys in any order.
@@ -226,7 +291,7 @@ class TTableCheck {
     const bool expected = at[0] != 0 && !record.GetDeleted();
     if (!expected || first < 0 || first > table_.Blob().GetLastBlockNo()) {
       ReportRecord("Invalid BLOB offset into BLOB file", record.GetNumber());
-      lost_.Blobs += expected;
+      lost_blobs_ += expected;
       first = 0;
     } else if (!table_.Blob().VerifyRepairBlobs(cursor_, !repair_, how_.AcceptOwner, record.GetNumber(),
                                                 Load<std::int32_t>(at + 5), first)) {
@@ -270,10 +335,10 @@ class TTableCheck {
   }
 
   void CheckIndexes() {
-    if (indexes_valid_) indexes_valid_ = IndexesAreRight();
+    const bool tell = !how_.ForceIndexRebuild && !indexes_are_new_;
+    if (indexes_valid_ && !indexes_are_new_) indexes_valid_ = IndexesAreRight();
     if (!indexes_valid_) sound_ = false;
-    if (indexes_valid_ && !how_.ForceIndexRebuild) return;
-    const bool tell = !how_.ForceIndexRebuild;
+    if (indexes_valid_ && tell) return;
     const std::string finding = "Indexes do not match record data and are invalid";
     if (tell) cursor_.DoRepairLog(finding + (repair_ ? ", starting to fix indexes" : ""));
     if (!repair_) return;
@@ -321,7 +386,7 @@ class TTableCheck {
     progress.EndStep();
     cursor_.RemoveDuplicates(duplicates, true, [&](int number, const std::string&) {
       sound_ = false;
-      ++lost_.Records;
+      ++lost_records_;
       cursor_.DoRepairLog("Error rebuilding index keys for physical record # " + std::to_string(number) +
                           ", error fixed but physical record deleted");
     });
@@ -345,14 +410,15 @@ class TTableCheck {
   const bool repair_;
 
   bool sound_ = true, indexes_valid_ = true, index_header_is_sound_ = true, last_identity_is_wrong_ = false;
+  bool indexes_are_new_ = false;  // in place of lost ones, which tell nothing about the table
   int count_ = 0, active_ = 0, words_ = 0;
-  int behind_end_ = 1;  // the number behind the last record, by the header before the repair
-  TRepairLosses lost_;
+  int behind_end_ = 1;                     // the number behind the last record, by the header before the repair
+  int lost_records_ = 0, lost_blobs_ = 0;  // the texts and pictures of other records
   std::int32_t highest_identity_ = 0;
-  std::unordered_set<std::int32_t> identities_[2];  // of active and of deleted records
-  std::vector<int> without_identity_;               // records without one, or with that of a record before them
-  std::vector<int> indexes_;                        // the numbers of all indexes but "Sys Text"
-  std::vector<TKeySum> sums_;                       // over the keys that these should have
+  std::unordered_map<std::int32_t, int> identities_[2];  // of active and of deleted records, with their numbers
+  std::vector<int> without_identity_;                    // records without one, or with that of another record
+  std::vector<int> indexes_;                             // the numbers of all indexes but "Sys Text"
+  std::vector<TKeySum> sums_;                            // over the keys that these should have
   std::vector<const TFieldDesc*> blob_fields_;
   TKeyBuffer key_;
 };
@@ -369,15 +435,25 @@ bool TLocalCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool f
   CheckClosed();
   CheckExclusive();
   if (!verify_only) CheckWritable();
+  TRepair how = {.VerifyOnly = verify_only,
+                 .AcceptOwner = accept_owner,
+                 .ForceIndexRebuild = force_index_rebuild,
+                 .CopyAside = true};
+  std::string new_file;
+  if (MadeAs) {
+    TWorkTable made(*this);
+    made.Create(*MadeAs);
+    TDataFile& data = made.Cursor.Table().Data();
+    new_file.resize(static_cast<std::size_t>(data.GetSize()));
+    data.Read(0, new_file.data(), static_cast<int>(new_file.size()));
+    for (int i = 0; i <= made.Cursor.GetIndexCount(); ++i) how.Indexes.push_back(made.Cursor.GetIndexDesc(i));
+  }
   bool sound = false;
-  OpenForMaintenance(true);
+  OpenForMaintenance(true, new_file);
   CloseAfter([&] {
     if (!verify_only) CheckWritable();
     if (table_->InTransaction()) Raise(ENGINE_OSEACCES);  // its changes are not in the files yet
-    sound = RepairOpenTable(table_name_, {.VerifyOnly = verify_only,
-                                          .AcceptOwner = accept_owner,
-                                          .ForceIndexRebuild = force_index_rebuild,
-                                          .CopyAside = true});
+    sound = RepairOpenTable(table_name_, how);
   });
   return sound;
 }

@@ -1,6 +1,5 @@
 #include <fstream>
 
-#include "db/cursor/repair_losses.h"
 #include "db/cursor/whole_table_testing.h"
 
 namespace {
@@ -11,10 +10,11 @@ class Repair : public TWholeTableTest {
     const auto cursor = Closed(name);
     log.clear();
     steps.clear();
-    lost = {};
+    lost.clear();
     cursor->OnRepairLog = [this](TDataCursor&, const std::string& line) {
       log.push_back(line);
-      lost.ReadLine(line);
+      constexpr std::string_view losses = "Could not be kept: ";
+      if (line.starts_with(losses)) lost = line.substr(losses.size());
     };
     cursor->OnRepairProgress = [this](TDataCursor&, const std::string& step, int percent) {
       if (percent == 100) steps.push_back(step);
@@ -52,7 +52,7 @@ class Repair : public TWholeTableTest {
 
   using TLog = std::vector<std::string>;
   TLog log, steps;
-  TRepairLosses lost;
+  std::string lost;
 };
 
 TEST_F(Repair, FindsNothingInASoundTable) {
@@ -108,7 +108,7 @@ TEST_F(Repair, BuildsWrongIndexesAnew) {
     kept.push_back(files);
     for (std::size_t copy = 0; copy < kept.size(); ++copy)  // of this repair and of those before it
       EXPECT_TRUE(Bytes(("Notes~" + std::to_string(copy + 1) + ".IBK").c_str()) == kept[copy]) << copy;
-    EXPECT_FALSE(lost);
+    EXPECT_EQ(lost, "");
     EXPECT_EQ(ContentsNow(), before);
   }
 }
@@ -124,8 +124,7 @@ TEST_F(Repair, LeavesNoBlobToTwoRecords) {
   EXPECT_FALSE(Run(true));
   EXPECT_EQ(log[0], "Invalid BLOB offset in BLOB file for physical record # 6");
   EXPECT_FALSE(Run(false));
-  EXPECT_EQ(lost.Records, 0);
-  EXPECT_EQ(lost.Blobs, 2);
+  EXPECT_EQ(lost, "0 records, 2 texts or pictures of others");
   EXPECT_TRUE(Run(true));
   const auto notes = Open("Notes");
   for (const int gone : {6, 8}) {
@@ -141,7 +140,7 @@ TEST_F(Repair, FindsWordsThatNoRecordHas) {
   const TFieldDesc text = Open("Notes")->GetTableFieldDesc(5);
   DamageRecord(1, [&](TRecord& record) { Store<std::int32_t>(record.Data() + text.Offset + 1, 99999); });
   EXPECT_FALSE(Run(false));
-  EXPECT_EQ(lost.Blobs, 1);
+  EXPECT_EQ(lost, "0 records, 1 texts or pictures of others");
   const auto notes = Open("Notes");
   notes->ActivateFilter(&notes->AddFilter("TEXTSEARCH('word101' IN Text)", {}));
   EXPECT_EQ(Numbers(*notes), std::vector<int>());
@@ -185,7 +184,7 @@ TEST_F(Repair, MakesNoRecordsOfNothing) {
     std::ofstream(folder.Native + name + ".DAT", std::ios::binary)
         << bytes << std::string(2 * size, '\0') << std::string(1, '\0') << std::string(size - 1, 'x');
     EXPECT_FALSE(Run(false, false, name));
-    EXPECT_EQ(lost.Records, 3);
+    EXPECT_EQ(lost, "3 records, 0 texts or pictures of others");
     EXPECT_TRUE(Run(true, false, name));
     EXPECT_EQ(Numbers(*Open(name)), (std::vector<int>{1, 2, 6, 7, 8}));
   }
@@ -218,15 +217,41 @@ TEST_F(Repair, PassesLinksInTheWayOfItsCopies) {
   EXPECT_FALSE(std::filesystem::exists(folder.Native + "nowhere"));
 }
 
+// She makes room and tries again. What is left of each attempt would take that room.
+TEST_F(Repair, LeavesNoHalfCopiesOnAFullDisk) {
+  CreateNotes();
+  Damage([](TLocalCursor& cursor) { cursor.Table().Index().SetRecordCount(3); });
+  const auto copies = [&] {
+    int count = 0;
+    for (const char* extension : {".BBK", ".IBK", ".DBK"})
+      count += std::filesystem::exists(folder.Native + "Notes~1" + extension);
+    return count;
+  };
+  int failures = 0;
+  for (; copies() == 0; ++failures) {
+    int writes = 0;
+    SetWriteHook([&](int count) { return count > 1 && ++writes > failures ? 0 : count; });  // files can be deleted
+    EXPECT_THROW(Run(false), EEngineError);
+    SetWriteHook({});
+  }
+  EXPECT_GT(failures, 2);
+  EXPECT_EQ(copies(), 3);
+}
+
 TEST_F(Repair, GivesUpTheLaterOfTwoRecordsWithOneKey) {
   CreateNotes();
   DamageRecord(9, [](TRecord& record) { Store<std::int32_t>(record.Data() + RecordHeaderSize + 1, 2); });
   Damage([&](TLocalCursor& cursor) { cursor.Table().Index().SetRootPageNo(PrimaryIndex, 0); });
+  const std::string files = Bytes("Notes.DAT") + Bytes("Notes.IDX");
+  const auto refusing = Closed();
+  refusing->OnDataLost = [](TDataCursor&, TDataLoss, const std::string&, bool& go_on, bool&) { go_on = false; };
+  EXPECT_EQ(CodeOf([&] { refusing->VerifyRepairTable(false, false, false); }), ENGINE_FILECORRUPT);
+  EXPECT_TRUE(Bytes("Notes.DAT") + Bytes("Notes.IDX") == files);
+
   EXPECT_FALSE(Run(false));
   ASSERT_EQ(log.size(), 4u);
   EXPECT_EQ(log[1], "Error rebuilding index keys for physical record # 9, error fixed but physical record deleted");
-  EXPECT_EQ(lost.Records, 1);
-  EXPECT_EQ(lost.Blobs, 0);
+  EXPECT_EQ(lost, "1 records, 0 texts or pictures of others");
   EXPECT_TRUE(Run(true));
   const auto notes = Open("Notes");
   EXPECT_EQ(Numbers(*notes), (std::vector<int>{1, 2, 3, 5, 6, 8, 10, 11, 12}));
@@ -259,6 +284,18 @@ TEST_F(Repair, GivesNewIdentitiesOnlyWhereTheyAreWrong) {
   const auto again = Open("Notes");
   EXPECT_EQ(again->GetRecordCount(), 10);
   EXPECT_EQ(record::Identity(again->ReadRecord(1)->Data()), 1);
+}
+
+TEST_F(Repair, LooksAtTheRecordsWhateverTheStopWordsAre) {
+  CreateNotes();
+  DamageRecord(2, [](TRecord& record) { record.SetAutoInc(0); });
+  Damage([](TLocalCursor& cursor) {
+    TIndexFile& index = cursor.Table().Index();
+    index.SetDataRootPageNo(TextIndex, index.GetRootPageNo(PrimaryIndex));
+  });
+  EXPECT_FALSE(Run(true));
+  EXPECT_THAT(log, testing::IsSupersetOf({"Invalid or corrupt text indexing parameters in index",
+                                          "Logical record ID for physical record # 2 is invalid"}));
 }
 
 // What the list of free blocks says is worth nothing: a text that is written next must not fall on another one.

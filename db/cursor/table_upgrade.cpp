@@ -379,6 +379,8 @@ class TTableUpgrade {
       cursor_.Tell(cursor_.OnUpgradeProgress, step, percent);
     };
     work.OnRepairLog = [this](TDataCursor&, const std::string& line) { Log(line); };
+    if (cursor_.OnDataLost)
+      work.OnDataLost = [this](TDataCursor&, auto&&... loss) { cursor_.OnDataLost(cursor_, loss...); };
     work.OpenForMaintenance();
     work.RepairOpenTable(name_, {.AcceptOwner = true, .ForceIndexRebuild = true});
   }

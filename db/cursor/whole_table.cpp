@@ -126,8 +126,10 @@ void KeepFilesAside(const TTableFiles& files) {
         if (files[i]->IsOpen()) CopyFile(*files[i], name(i, number));
       return;
     } catch (const EEngineError&) {
-      if (GetOSLastError() != EEXIST) throw;  // a link to a missing file has the name: the next number may be free
-      while (i-- > 0) EngineFileList().DeleteFile(name(i, number), files[i]->InMemory);
+      const int error = GetOSLastError();
+      while (i-- > 0) EngineFileList().DeleteFile(name(i, number), files[i]->InMemory);  // else they fill a full disk
+      SetOSLastError(error);
+      if (error != EEXIST) throw;  // a link to a missing file has the name: the next number may be free
     }
   }
 }

@@ -4,28 +4,30 @@
 
 #include "db/session/engine_table.h"
 
-// A table that can create itself: when its files do not exist yet, OpenUp makes them from the stored FieldDefs and
-// IndexDefs, with the New... values in the header.
+// A table that knows how it was made: OpenUp creates its files from the stored FieldDefs and IndexDefs, with the New...
+// values in the header. So its fields and indexes are known also when a file has lost them.
 class TmeEngineTable : public TEngineTable {
   CLASS_OF(TmeEngineTable, TEngineTable)
  public:
   using TEngineTable::TEngineTable;
 
-  // Opens the table. With AutoCreate a missing table is created first, and a table that has lost its indexes gets them
-  // back; any other table is opened as it is. 11010: neither the database's folder exists, nor the one above it.
+  // Opens the table. With AutoCreate a missing table is created first, and one that has lost its indexes gets them
+  // back; any other table is opened as it is. 11010: neither the database's folder exists, nor the one above it. 9729:
+  // two records have the same key, and only a repair may drop one.
   void OpenUp();
   void AutoCreateTable();
 
-  // Builds the described indexes when the table has lost its own, and answers whether it had. OpenUp calls this.
-  // Whoever alters the table before OpenUp has to call it first, since such a table looks like one that never had
-  // indexes. `changed_too`: also when described indexes are missing or have other fields, as after the repair of an
-  // index file that had lost its definitions. In a table of an older version those on fields that it lacks have to
-  // wait. OnRepairLog hears of each record that goes because another one has its key; when it raises, nothing is
-  // changed.
-  bool RestoreIndexes(bool changed_too = false);
+  // Gives the closed table other fields, the described indexes and these properties, as AlterTable does:
+  //
+  //   table.ReadFields().Add(...);
+  //   table.AlterAsDescribed(table.Properties());
+  //
+  // Indexes on fields that it lacks have to wait.
+  TRestructureFieldDefs& ReadFields();  // those of the file
+  void AlterAsDescribed(const TTableProperties& properties);
 
-  // Repairs the closed table with the help of the stored definitions, which tell what is in a record and what indexes
-  // there are. 8961: the table has other fields. 8965: its index file lacks described indexes, as another table's does.
+  // Repairs the closed table, and believes the description more than its files. Whether it is this table at all shows
+  // when it opens.
   void RepairAsDescribed();
 
   // While a form is designed, switching AutoCreate on takes the definitions and the New... values from the table, and
@@ -53,11 +55,13 @@ class TmeEngineTable : public TEngineTable {
   const std::string& NewDescription() const { return new_.Description; }
   void SetNewDescription(const std::string& value) { new_.Description = value; }
 
- private:
-  void KeepDefinitions();
-  bool IsOlder();
+  void DefChanged() override;
 
-  std::string made_fields_, made_indexes_;  // the stored definitions, which opening replaces by those of the file
+ private:
+  void TakeDescription();
+  bool HasLostIndexes();
+
+  std::string made_fields_, made_indexes_;  // as the program has set them; opening replaces them by those of the file
   TTableProperties new_{.UserMajorVersion = 1, .Password = {}, .Description = {}, .BlobBlockSize = 512};
   bool auto_create_ = false, lock_structure_ = false;
 };

@@ -43,7 +43,7 @@ void TEngineDatabase::CloseForGood() {
     if (std::find(datasets_.begin(), datasets_.end(), dataset) == datasets_.end()) continue;  // gone meanwhile
     const TBusy busy(dataset);
     Reported([&] { dataset->Disconnect(); });
-    if (dataset->Active()) Reported([&] { dataset->Cancel(), dataset->Disconnect(); });  // its edit could not be posted
+    if (dataset->Active()) Reported([&] { dataset->Shut(), dataset->Disconnect(); });  // its edit could not be posted
     if (dataset->Database() == this) dataset->ForgetDatabase();
   }
   DoClose();

@@ -164,7 +164,10 @@ TRecordBuffer TEngineDataSet::AllocRecordBuffer() { return new char[static_cast<
 
 void TEngineDataSet::FreeRecordBuffer(TRecordBuffer& buffer) { delete[] std::exchange(buffer, nullptr); }
 
-void TEngineDataSet::InternalInitRecord(TRecordBuffer buffer) { handle_->InitDefaults(Data(buffer)); }
+void TEngineDataSet::InternalInitRecord(TRecordBuffer buffer) {
+  handle_->InitDefaults(Data(buffer));
+  handle_->CalcComputedFields(Data(buffer));
+}
 
 void TEngineDataSet::InitRecord(TRecordBuffer buffer) {
   left_record_.assign(buffer, buffer + buffer_size_);
@@ -398,6 +401,7 @@ void TEngineDataSet::SetFieldData(TField& field, const void* buffer) {
     record = StateBuffer();
     if (!record || edit != std::pair(opening_, edit_)) DatabaseError(not_editing);  // OnValidate has ended the edit
     if (field.FieldKind() != fkInternalCalc) handle_->SetFieldValue(field.FieldNo(), record, buffer);
+    handle_->CalcComputedFields(record);
   }
   if (state != dsCalcFields && state != dsFilter && state != dsNewValue) DataEvent(deFieldChange, &field);
 }

@@ -371,6 +371,7 @@ TExpTokenPtr TEngineDataSet::BuildLocateFilter(const std::vector<TField*>& field
     }
     if (column->ColumnName.empty() || !handle_->ResolveColumn(*column))
       DatabaseErrorFmt("Field '%s' not found", field.FieldName());
+    if (column->DataType == eftVarBytes) column->DataType = eftBytes;  // no operator knows the other type
 
     auto constant = make(etConstant, opNone, "NULL");
     auto equal = make(etPartial, opEqual, "=");

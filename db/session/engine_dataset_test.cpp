@@ -392,6 +392,24 @@ TEST_P(TEngineDataSetTest, LocateNeedsNoIndex) {
   EXPECT_EQ(ErrorOf([&] { table->Locate("Colour", {"red"}); }), "Field 'Colour' not found");
 }
 
+TEST_P(TEngineDataSetTest, LocateComparesBytes) {
+  for (const char* type : {"ftBytes", "ftVarBytes"}) {
+    const auto table = NewTable(type);
+    table->FieldDefs().Add(TFieldDef::Parse(std::string("Chip=") + type + " 3"));
+    table->CreateTable();
+    table->Open();
+    for (const char* chip : {"abc", "abd"}) {
+      table->Append();
+      table->Fields()[0]->SetValue(chip);
+      table->Post();
+    }
+    EXPECT_FALSE(table->Locate("Chip", {"xyz"})) << type;
+    table->First();
+    EXPECT_TRUE(table->Locate("Chip", {"abd"})) << type;
+    EXPECT_EQ(table->RecNo(), 2) << type;
+  }
+}
+
 TEST_P(TEngineDataSetTest, BlocksReadWhatStepsRead) {
   const auto table = Open();
   for (int i = 1; i <= 25; ++i) Append(*table, i, "Horse");

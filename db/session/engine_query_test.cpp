@@ -202,6 +202,18 @@ TEST_P(TEngineQueryTest, OnlyALiveResultCanBeEdited) {
   EXPECT_FALSE(query->CanModify());
 }
 
+TEST_P(TEngineQueryTest, ComputedColumnsFollowWhatIsTyped) {
+  const auto query = Query("SELECT Number, Number * 2 AS Twice FROM Horses");
+  query->SetReadOnly(false);
+  query->SetRequestLive(true);
+  query->Open();
+  query->Edit();
+  query->FieldByName("Number").SetAsInteger(50);
+  EXPECT_EQ(query->FieldByName("Twice").AsInteger(), 100);
+  query->Cancel();
+  EXPECT_EQ(query->FieldByName("Twice").AsInteger(), 2);
+}
+
 // Whatever the query makes of the table's columns, searches and filters go by those that it shows.
 TEST_P(TEngineQueryTest, ResultsAreSearchedByTheirOwnColumns) {
   const auto query = Query("SELECT Name AS \"1st\", Born, Number AS Num, Number FROM Horses WHERE Number > 0");

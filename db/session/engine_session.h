@@ -120,6 +120,17 @@ class TEngineSession : public TComponent {
   void SetLockProtocol(TLockProtocol value) { Change(&TSessionSettings::LockProtocol, value); }
   int ProgressSteps() const { return settings_.ProgressSteps; }
   void SetProgressSteps(int value);  // 0 to 100; other numbers change nothing
+  // The caches of tables that are opened later, in bytes and in records or blocks.
+  int MaxTableDataBufferSize() const { return settings_.MaxTableDataBufferSize; }
+  void SetMaxTableDataBufferSize(int value) { Change(&TSessionSettings::MaxTableDataBufferSize, value); }
+  int MaxTableDataBufferCount() const { return settings_.MaxTableDataBufferCount; }
+  void SetMaxTableDataBufferCount(int value) { Change(&TSessionSettings::MaxTableDataBufferCount, value); }
+  int MaxTableIndexBufferSize() const { return settings_.MaxTableIndexBufferSize; }
+  void SetMaxTableIndexBufferSize(int value) { Change(&TSessionSettings::MaxTableIndexBufferSize, value); }
+  int MaxTableBlobBufferSize() const { return settings_.MaxTableBlobBufferSize; }
+  void SetMaxTableBlobBufferSize(int value) { Change(&TSessionSettings::MaxTableBlobBufferSize, value); }
+  int MaxTableBlobBufferCount() const { return settings_.MaxTableBlobBufferCount; }
+  void SetMaxTableBlobBufferCount(int value) { Change(&TSessionSettings::MaxTableBlobBufferCount, value); }
 
   // The database server to use, chosen while the session is inactive. Starting it connects (11280) and logs in; user
   // and password travel in the clear (docs/remote_protocol.md).

@@ -28,10 +28,12 @@ TEST_F(TSessionTest, SessionsAreFoundByTheirNames) {
 
 TEST_F(TSessionTest, SettingsReachTheEngine) {
   const auto session = NewSession("Other");
+  session->SetMaxTableDataBufferSize(99999);
   session->SetLockRetryCount(3);
   session->SetProgressSteps(101);
   session->SetPrivateDir(folder.Path);
   session->SetActive(true);
+  EXPECT_EQ(session->Session().Settings().MaxTableDataBufferSize, 99999);
   EXPECT_EQ(session->Session().Settings().LockRetryCount, 3);
   EXPECT_EQ(session->Session().Settings().ProgressSteps, 20);
   EXPECT_EQ(session->Session().GetPrivateDir(), folder.Path);
@@ -226,6 +228,25 @@ TEST_F(TSessionTest, ARecordThatCannotBePostedOutlivesNoSession) {
   EXPECT_FALSE(data->Connected());
   table->Cancel();
   EXPECT_EQ(Open()->RecordCount(), 1);
+}
+
+TEST_F(TSessionTest, NoHandlerKeepsADatasetOpenInASessionThatHasEnded) {
+  SetExceptionHandler([](const std::exception&) {});
+  const auto table = NewTable("Horses");
+  for (TDataSetNotifyEvent TDataSet::*event : {&TDataSet::BeforeCancel, &TDataSet::BeforeClose}) {
+    auto session = NewSession("Other");
+    table->SetSessionName("Other");
+    table->SetDatabaseName(folder.Path);
+    table->Open();
+    table->Append();  // without a number it cannot be posted
+    table->FieldByName("Name").SetAsString("Clover");
+    (*table).*event = [](TDataSet*) { Abort(); };
+    session.reset();
+    EXPECT_FALSE(table->Active());
+    EXPECT_EQ(table->Database(), nullptr);
+    EXPECT_THROW(table->First(), EDatabaseError);
+    (*table).*event = {};
+  }
 }
 
 }  // namespace

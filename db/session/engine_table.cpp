@@ -183,9 +183,9 @@ void TEngineTable::UpdateIndexDefs() {
 // --- The order -------------------------------------------------------------------------------------------------------
 
 std::string TEngineTable::ResolveIndexName(const std::string& spec, bool is_fields) {
-  if (!is_fields) return spec;
+  if (spec.empty()) return spec;
   index_defs_.Update();
-  return index_defs_.FindIndexForFields(spec).Name;
+  return is_fields ? index_defs_.FindIndexForFields(spec).Name : spec;
 }
 
 void TEngineTable::SetIndex(const std::string& spec, bool is_fields) {

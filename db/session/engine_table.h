@@ -84,10 +84,12 @@ class TEngineTable : public TEngineDBDataSet {
   TRestructureIndexDefs& RestructureIndexDefs() { return restructure_index_defs_; }
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
 
-  // True: the table was sound. False: it had faults, which are mended now. `made_as`: how the table was made. Header
-  // and fields are taken from there, whatever the file says, if the records suit them.
+  // True: the table was sound. False: it had faults, which are mended now. OnDataLost may refuse what cannot be kept;
+  // without a handler the repair goes on. `made_as`: how the table was made (TDataCursor::MadeAs).
   bool RepairTable(bool rebuild_indexes = false, const TTableDesign* made_as = nullptr);
-  void UpgradeTable(bool keep_indexes = true);  // TmeEngineTable::RestoreIndexes makes them anew
+  // To the file format of today. Without a handler a loss raises, as in AlterTable. `keep_indexes` off: the table has
+  // lost them then, and TmeEngineTable::AlterAsDescribed makes them anew.
+  void UpgradeTable(bool keep_indexes = true);
 
   // What the header of the table says, open or closed.
   int LanguageID() { return Properties().LanguageID; }
@@ -133,6 +135,7 @@ class TEngineTable : public TEngineDBDataSet {
 
   // Does work with the table's cursor; while the table is closed, with one that is opened for it.
   void WithCursor(TDBFlag reason, const std::function<void(const TDataCursor&)>& work);
+  TTableDesign NewDesign(const TTableProperties& properties);  // of a table that is made from FieldDefs and IndexDefs
 
  private:
   friend class TRestructureFieldDefs;
@@ -142,6 +145,8 @@ class TEngineTable : public TEngineDBDataSet {
   std::unique_ptr<TDataCursor> NewCursor(bool exclusive);
   // Does work on the closed table, with a cursor that is not open yet and will be exclusive.
   void WithClosedTable(const std::function<void(TDataCursor&)>& work);
+  // OnDataLost decides; without a handler nothing may go.
+  void AskAboutLosses(TDataCursor& cursor, bool* refused = nullptr);
 
   void SetIndex(const std::string& spec, bool is_fields);
   std::string ResolveIndexName(const std::string& spec, bool is_fields);

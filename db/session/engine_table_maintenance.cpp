@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "db/cursor/new_data_file.h"
 #include "db/session/engine_table.h"
 #include "db/session/field_types.h"
 #include "db/sql/data_query.h"
@@ -57,6 +56,16 @@ void TEngineTable::WithClosedTable(const std::function<void(TDataCursor&)>& work
   work(*NewCursor(true));
 }
 
+void TEngineTable::AskAboutLosses(TDataCursor& cursor, bool* refused) {
+  cursor.OnDataLost = RefuseLosses;
+  if (OnDataLost)
+    cursor.OnDataLost = [this, refused](TDataCursor&, TDataLoss cause, const std::string& context, bool& go_on,
+                                        bool& stop_asking) {
+      AtWork([&] { OnDataLost(this, cause, context, go_on, stop_asking); });
+      if (refused && !go_on) *refused = true;
+    };
+}
+
 // --- Creating and deleting -------------------------------------------------------------------------------------------
 
 void TEngineTable::CreateTable() { CreateTable(NewTableProperties()); }
@@ -70,20 +79,23 @@ void TEngineTable::CreateTable(const TTableProperties& properties) {
                            .DataType = field->DataType(),
                            .Size = field->Size(),
                            .Required = field->Required()});
-
-    TTableDesign design;
-    design.Properties = properties;
-    design.Fields = ToFieldDescs(FieldDefs());
-    const auto number_of = [&](std::string_view name) {
-      FieldDefs().Find(name);  // or raises
-      return FieldDefs().IndexOf(name) + 1;
-    };
-    SetIndexes(design, index_defs_, [&](const TIndexDef& def) {
-      return ToIndexDesc({.Name = def.Name, .Fields = def.Fields, .Options = def.Options}, number_of);
-    });
     cursor.SetReadOnly(false);
-    cursor.CreateTable(design, false);
+    cursor.CreateTable(NewDesign(properties), false);
   });
+}
+
+TTableDesign TEngineTable::NewDesign(const TTableProperties& properties) {
+  TTableDesign design;
+  design.Properties = properties;
+  design.Fields = ToFieldDescs(FieldDefs());
+  const auto number_of = [&](std::string_view name) {
+    FieldDefs().Find(name);  // or raises
+    return FieldDefs().IndexOf(name) + 1;
+  };
+  SetIndexes(design, index_defs_, [&](const TIndexDef& def) {
+    return ToIndexDesc({.Name = def.Name, .Fields = def.Fields, .Options = def.Options}, number_of);
+  });
+  return design;
 }
 
 void TEngineTable::DeleteTable() {
@@ -94,10 +106,12 @@ void TEngineTable::DeleteTable() {
 
 void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_inc_value, bool delete_old_table) {
   const TBusy busy(this);
+  bool given_up = false;
   WithClosedTable([&](TDataCursor& cursor) {
-    const bool keeps_fields = restructure_field_defs_.IsUntouched() || restructure_field_defs_.Count() == 0;
+    // Others may have altered the table since a list was read.
+    const bool keeps_fields = !restructure_field_defs_.IsChanged() || restructure_field_defs_.Count() == 0;
     if (keeps_fields) restructure_field_defs_.Update();
-    if (restructure_index_defs_.IsUntouched() || (keeps_fields && restructure_index_defs_.Count() == 0))
+    if (!restructure_index_defs_.IsChanged() || (keeps_fields && restructure_index_defs_.Count() == 0))
       restructure_index_defs_.Update();
     TTableDesign design;
     design.Properties = properties;
@@ -123,18 +137,15 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
         AtWork([&] { OnRestructureProgress(this, percent); });
       };
     design.KeepAllRecords = !OnDataLost;
-    cursor.OnDataLost = RefuseLosses;
-    if (OnDataLost)
-      cursor.OnDataLost = [&](TDataCursor&, TDataLoss cause, const std::string& context, bool& go_on,
-                              bool& stop_asking) {
-        AtWork([&] { OnDataLost(this, cause, context, go_on, stop_asking); });
-      };
+    AskAboutLosses(cursor, &given_up);
     cursor.SetReadOnly(false);
     cursor.CopyRestructureTable(design, delete_old_table);
   });
+  if (given_up) return;  // the table is as it was
   // The table has numbered its fields by their places. Definitions that were read before are out of date.
   for (int i = 0; i < restructure_field_defs_.Count(); ++i) restructure_field_defs_[i].FieldNo = i + 1;
-  restructure_index_defs_.SetLoaded(false);
+  restructure_field_defs_.Forget();
+  restructure_index_defs_.Forget();
   FieldDefs().SetUpdated(false);
   index_defs_.SetUpdated(false);
 }
@@ -150,7 +161,8 @@ bool TEngineTable::RepairTable(bool rebuild_indexes, const TTableDesign* made_as
       };
     if (OnRepairLog)
       cursor.OnRepairLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnRepairLog(this, line); }); };
-    if (made_as) cursor.NewFile = NewDataFile(cursor, *made_as);
+    if (OnDataLost) AskAboutLosses(cursor);
+    cursor.MadeAs = made_as;
     was_right = cursor.VerifyRepairTable(false, false, rebuild_indexes);
   });
   return was_right;
@@ -164,6 +176,7 @@ void TEngineTable::UpgradeTable(bool keep_indexes) {
       };
     if (OnUpgradeLog)
       cursor.OnUpgradeLog = [&](TDataCursor&, const std::string& line) { AtWork([&] { OnUpgradeLog(this, line); }); };
+    AskAboutLosses(cursor);
     cursor.UpgradesIndexes = keep_indexes;
     cursor.UpgradeTable();
   });

@@ -50,6 +50,7 @@ IN_EVERY_WAY(TEngineTableTest);
 
 TEST_P(TEngineTableTest, IndexesOrderAndKeepTheRecord) {
   const auto table = Open("ByName");
+  EXPECT_EQ(table->IndexDefs().Count(), 3) << "known before anybody asks for one by its fields";
   EXPECT_EQ(Numbers(*table), (std::vector{5, 4, 3, 2, 1}));
   EXPECT_TRUE(table->FindKey({"CORA"}));
   table->SetIndexName("");

@@ -35,7 +35,6 @@ std::vector<TRestructureIndexDef> ReadIndexes(const TDataCursor& table,
 // --- Fields ----------------------------------------------------------------------------------------------------------
 
 void TRestructureFieldDefs::Update() {
-  if (Loaded()) return;
   table_.WithCursor(dbfFieldList, [&](const TDataCursor& cursor) {
     items_.clear();
     highest_read_ = cursor.GetFieldCount();
@@ -58,11 +57,11 @@ void TRestructureFieldDefs::Update() {
   state_ = rsLoaded;
 }
 
-void TRestructureFieldDefs::Add(TRestructureFieldDef def) {
+void TRestructureFieldDefs::Insert(int position, TRestructureFieldDef def) {
   if (def.Name.empty()) DatabaseError("Field name missing");
   if (IndexOf(def.Name) >= 0) DatabaseErrorFmt("Duplicate field name '%s'", def.Name);
   CheckFieldSize(def.FieldType, def.Size);
-  items_.push_back(std::move(def));
+  items_.insert(items_.begin() + std::clamp(position, 0, Count()), std::move(def));
   state_ = rsChanged;
 }
 
@@ -81,7 +80,6 @@ int TRestructureFieldDefs::NewFieldNo() const {
 // --- Indexes ---------------------------------------------------------------------------------------------------------
 
 void TRestructureIndexDefs::Update() {
-  if (Loaded()) return;
   table_.WithCursor(dbfIndexList, [&](const TDataCursor& cursor) {
     items_ = ReadIndexes(cursor, [&](int number) {
       for (const TRestructureFieldDef& field : table_.RestructureFieldDefs())

@@ -53,10 +53,9 @@ class TRestructureDefs {
   explicit TRestructureDefs(TEngineTable& table) : table_(table) {}
   TRestructureDefs(const TRestructureDefs&) = delete;
 
-  bool Loaded() const { return state_ == rsLoaded; }  // the list is what the table has
-  void SetLoaded(bool value) { state_ = value ? rsLoaded : rsChanged; }
-  bool IsUntouched() const { return state_ == rsUntouched; }  // nothing in the list is about this table
-  void Forget() { state_ = rsUntouched; }
+  bool Loaded() const { return state_ == rsLoaded; }      // the list is what the table had when it was read
+  bool IsChanged() const { return state_ == rsChanged; }  // else AlterTable reads the table again
+  void Forget() { state_ = rsForgotten; }                 // the table is another one now
 
   int Count() const { return static_cast<int>(items_.size()); }
   TDef& operator[](int index) {  // to be changed
@@ -82,7 +81,7 @@ class TRestructureDefs {
   }
 
  protected:
-  enum { rsUntouched, rsLoaded, rsChanged } state_ = rsUntouched;
+  enum { rsForgotten, rsLoaded, rsChanged } state_ = rsForgotten;
   TEngineTable& table_;
   std::vector<TDef> items_;
 };
@@ -92,12 +91,13 @@ class TRestructureFieldDefs : public TRestructureDefs<TRestructureFieldDef> {
  public:
   using TRestructureDefs::TRestructureDefs;
 
-  void Update();  // reads the table, unless the list is still what was read; changes are lost
+  void Update();  // reads the table; changes of the list are lost
 
   // "Field name missing", "Duplicate field name '%s'", "Invalid field size".
-  void Add(TRestructureFieldDef def);
-  TRestructureFieldDef& Find(std::string_view name);  // raises "Field '%s' not found"
-  int NewFieldNo() const;                             // a number that no field has, here or in the table
+  void Add(TRestructureFieldDef def) { Insert(Count(), std::move(def)); }
+  void Insert(int position, TRestructureFieldDef def);  // before the field that is there, counted from 0
+  TRestructureFieldDef& Find(std::string_view name);    // raises "Field '%s' not found"
+  int NewFieldNo() const;                               // a number that no field has, here or in the table
 
  private:
   int highest_read_ = 0;

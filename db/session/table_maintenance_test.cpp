@@ -194,6 +194,50 @@ TEST_P(TTableMaintenanceTest, LossesAreAskedFor) {
   EXPECT_EQ(table->RecordCount(), 1);
 }
 
+TEST_P(TTableMaintenanceTest, AfterARefusalValuesStillMoveWithTheirFields) {
+  const auto table = Open();
+  for (const int number : {1, 2}) {
+    table->Append();
+    table->SetFieldValues("Number;Name;Fee", {number, "Apollo", 10 * number});
+    table->Post();
+  }
+  table->Close();
+  table->OnDataLost = [](TObject*, TDataLossCause cause, const std::string&, bool& go_on, bool&) {
+    go_on = cause != dlDuplicateKey;
+  };
+  TRestructureIndexDefs& indexes = table->RestructureIndexDefs();
+  table->RestructureFieldDefs().Update();
+  indexes.Update();
+  indexes.Delete(indexes.IndexOf("ByBorn"));
+  table->RestructureFieldDefs().Delete(table->RestructureFieldDefs().IndexOf("Born"));
+  indexes.Add({.Name = "Once", .Fields = "Name", .Options = {ixUnique}});
+  table->AlterTable(table->Properties(), -1, true);
+  indexes.Delete(indexes.IndexOf("Once"));
+  table->AlterTable(table->Properties(), -1, true);
+  table->Open();
+  EXPECT_FALSE(table->FindField("Born"));
+  EXPECT_EQ(table->FieldValues("Number;Name;Fee"), (TVariants{1, "Apollo", TCurrency(10)}));
+}
+
+// Others may alter a table after its structure was loaded.
+TEST_P(TTableMaintenanceTest, AListThatNobodyChangedTakesNoFieldAway) {
+  const auto table = NewTable("Horses"), other = NewTable("Horses");
+  table->RestructureFieldDefs().Update();
+  table->RestructureIndexDefs().Update();
+  other->RestructureFieldDefs().Update();
+  other->RestructureFieldDefs().Add({.Name = "Email", .FieldType = ftString, .Size = 60, .FieldNo = 99});
+  other->AlterTable(other->Properties(), -1, true);
+  const std::string before = Stored(*table);
+  EXPECT_THAT(before, testing::HasSubstr("Email"));
+  table->AlterTable(table->Properties(), -1, true);
+  EXPECT_EQ(Stored(*table), before);
+  table->RestructureFieldDefs().Update();
+  EXPECT_GE(table->RestructureFieldDefs().IndexOf("Email"), 0);
+  table->RestructureFieldDefs().Insert(0, {.Name = "First", .FieldType = ftInteger, .FieldNo = 99});
+  table->AlterTable(table->Properties(), -1, true);
+  EXPECT_EQ(Stored(*table), "First=ftInteger\n" + before);
+}
+
 TEST_P(TTableMaintenanceTest, NothingIsLostWhereNobodyIsAsked) {
   const auto table = Open();
   Append(*table, 70000, "Apollo", "A long story");
@@ -357,6 +401,21 @@ TEST_F(TAutoTableTest, ItsFolderIsCreatedToo) {
   lost->SetDatabaseName(folder.Path + "No\\Such");
   EXPECT_EQ(CodeOf([&] { lost->OpenUp(); }), ENGINE_OSENOENT);
   EXPECT_FALSE(std::filesystem::exists(folder.Native + "No"));
+  lost->SetDatabaseName("Dtaa");  // misspelt
+  EXPECT_EQ(CodeOf([&] { lost->OpenUp(); }), ENGINE_OSENOENT);
+  EXPECT_FALSE(std::filesystem::exists("Dtaa"));
+}
+
+TEST_F(TAutoTableTest, OneComponentMakesDifferentTables) {
+  const auto table = Auto();
+  table->OpenUp();
+  table->Close();
+  table->SetTableName("Cows");
+  table->FieldDefs().SetLines("Cow=ftString 30\n");
+  table->IndexDefs().SetLines("=Cow ixPrimary\n");
+  table->OpenUp();
+  EXPECT_EQ(table->FieldDefs().Lines(), "Cow=ftString 30\n");
+  EXPECT_TRUE(table->FindField("Cow"));
 }
 
 TEST_F(TAutoTableTest, ATableThatNeverHadIndexesIsOpenedAsItIs) {
@@ -391,7 +450,7 @@ TEST_F(TAutoTableTest, ARecordThatBrokeItsCheckBeforeStays) {
   EXPECT_EQ(users->RecordCount(), 2);
 }
 
-TEST_F(TAutoTableTest, TwoRecordsWithOneKeyDoNotKeepItClosed) {
+TEST_F(TAutoTableTest, OfTwoRecordsWithOneKeyNoneGoesUnasked) {
   enum { FileLost, FileLostAndRepaired, RootPageWrong };
   for (const auto damage : {FileLost, FileLostAndRepaired, RootPageWrong}) {
     auto users = Auto();
@@ -413,11 +472,13 @@ TEST_F(TAutoTableTest, TwoRecordsWithOneKeyDoNotKeepItClosed) {
     if (damage != FileLost) NewTable("Users")->RepairTable();
 
     users = Auto();
-    ASSERT_EQ(ErrorOf([&] { users->OpenUp(); }), "no error") << damage;
+    EXPECT_EQ(CodeOf([&] { users->OpenUp(); }), ENGINE_KEYVIOL) << damage;
+    users->RepairAsDescribed();
+    users->OpenUp();
     EXPECT_EQ(users->RecordCount(), 2);
     EXPECT_EQ(users->FieldByName("UserNum").AsInteger(), 1) << "the earlier one stays";
     EXPECT_EQ(CodeOf([&] { AppendUser(*users, "Bea"); }), ENGINE_KEYVIOL) << "it has its key";
-    EXPECT_TRUE(DeleteFile(folder.Native + (damage == RootPageWrong ? "Users~2.DBK" : "Users.DBK")));
+    EXPECT_TRUE(FileExists(folder.Native + "Users~" + std::to_string(2 * damage + 1) + ".DBK")) << "with both";
     users->Cancel();
     users->Close();
     users->DeleteTable();
@@ -468,17 +529,35 @@ TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfATableFromBeforeItsFirstMemo) {
   EXPECT_EQ(users->RecordCount(), 1);
 }
 
-TEST_F(TAutoTableTest, ARepairKeepsTheRecordsOfATableWithShorterTexts) {
-  const auto older = Auto();
-  older->OpenUp();
-  for (const char* name : {"Anna", "Bea", "Cleo"}) AppendUser(*older, name);
-  older->Close();
-  const auto users = Auto();
-  users->SetNewUserMinorVersion(5);
-  users->FieldDefs().SetLines("User=ftString 40 required\nUserNum=ftAutoInc\nAge=ftInteger\n");
-  users->RepairAsDescribed();
-  users->Open();
-  EXPECT_EQ(users->RecordCount(), 3);
+// Read with more fields or with less, the file would have a record where the number 4 stands in it.
+TEST_F(TAutoTableTest, ARepairTakesNoNumberForARecord) {
+  constexpr int rows = 1450;
+  const auto make = [&](int fields) {
+    auto table = Auto();
+    std::string lines;
+    for (int i = 1; i <= fields; ++i) lines += "Number" + std::to_string(i) + "=ftInteger\n";
+    table->FieldDefs().SetLines(lines);
+    table->IndexDefs().Clear();
+    return table;
+  };
+  for (const auto& [stored, described, header] : {std::tuple(1, 2, true), {1, 2, false}, {3, 1, true}}) {
+    SCOPED_TRACE(std::to_string(stored) + (header ? "" : " without a header"));
+    const auto table = make(stored), other = make(described);
+    table->OpenUp();
+    for (int row = 0; row < rows; ++row) {
+      table->Append();
+      for (TField* field : table->Fields()) field->SetAsInteger(4);
+      table->Post();
+    }
+    table->Close();
+    const std::string file = folder.Native + "Users.DAT";
+    if (!header) WriteFile(file, ReadFile(file).replace(0, 127, 127, '\0'));
+    other->RepairAsDescribed();
+    other->Open();
+    EXPECT_EQ(other->RecordCount(), rows);
+    other->Close();
+    other->DeleteTable();
+  }
 }
 
 // Whether the component would make the table scrambled or plain.

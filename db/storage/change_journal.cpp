@@ -250,7 +250,8 @@ void TChangeJournal::SaveGuarded(THeader& header, std::span<TTableWrites* const>
   }
   EndChange(after);
   if (flush && !file_.Flush()) {
-    // The disk may still say that it is under way. If that can't be said here, the change stays: it is complete.
+    // After a power cut the change may count as under way, and be taken back. So it fails, and is taken back now. Where
+    // the journal does not even take that, the change stays: it is complete.
     header.Sequence = after.Sequence;
     Must(!file_.WriteHeader(header));
   }

@@ -306,9 +306,11 @@ void TDataFile::SetFieldDesc(int position, const TFieldDesc& desc) {
   descriptors_changed_ = true;
 }
 
-bool TDataFile::LockRecordByte(std::int32_t number) { return LockRange(rlExclusive, RecordLockBase - number, 1); }
+bool TDataFile::LockRecordByte(std::int32_t number) {
+  return ReadOnly || LockRange(rlExclusive, RecordLockBase - number, 1);
+}
 bool TDataFile::UnlockRecordBytes(std::int32_t first, std::int32_t last) {
-  return UnlockBytes(RecordLockBase - last, last - first + 1);
+  return ReadOnly || UnlockBytes(RecordLockBase - last, last - first + 1);
 }
 bool TDataFile::LockHeaderByte() { return WaitForRange(rlExclusive, HeaderLock, 1); }
 bool TDataFile::UnlockHeaderByte() { return UnlockRange(HeaderLock, 1); }

@@ -92,7 +92,7 @@ class TDataFile : public TFileHandler {
 
   // For a repair, before Open: what such a table's file holds without records. Header and descriptors are taken from
   // there, whatever this file says, if its records suit them. Records of an earlier version, which had the first of
-  // these fields, perhaps with shorter texts, get no more than they had. VerifyRepairHeader tells of it.
+  // these fields, get no more than they had. VerifyRepairHeader tells of it.
   void SetNewFile(std::string contents) { new_file_ = std::move(contents); }
 
   void Open() override;   // header, descriptors, an empty cache; a failure leaves the file closed
@@ -199,7 +199,8 @@ class TDataFile : public TFileHandler {
   // identity n. Returns their number, which the caller stores as the table's record count.
   int SortRecords(const TRecordSort& sort);
 
-  // Locks on bytes far behind the end of the file, held alone.
+  // Locks on bytes far behind the end of the file, held alone. A file that can only be read has none for its records:
+  // locking and unlocking one succeeds all the same, and the change itself is refused.
   bool LockRecordByte(std::int32_t number);
   bool UnlockRecordByte(std::int32_t number) { return UnlockRecordBytes(number, number); }
   bool UnlockRecordBytes(std::int32_t first, std::int32_t last);

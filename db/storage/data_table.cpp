@@ -108,7 +108,8 @@ void TDataTable::OpenFiles() {
 
   index_recreated_ = written_ = false;
   writes_.Recover();
-  // Two files of another version are a table of that version. One alone is damaged.
+  // In a repair both files may be of another version: then the table is of that version. If only one of them is, its
+  // version is damaged.
   forgiving_ = repairing_;
   data_.Open();
   forgiving_ = repairing_ && data_.GetHeader().Version == TableVersion;

@@ -274,6 +274,24 @@ TEST_F(Tables, LockRecordsForOneAtATime) {
   EXPECT_FALSE(notes->Table.InTransaction());
 }
 
+// The system locks nothing for those who may only read. Their changes are refused at once, not after the time of a
+// lock.
+TEST_F(Tables, LockNoRecordOfAnotherUser) {
+  Create();
+  using std::filesystem::perms;
+  std::filesystem::permissions(folder.Native, perms(0755));
+  for (const auto& file : std::filesystem::directory_iterator(folder.Native))
+    std::filesystem::permissions(file, perms(0644));
+  if (seteuid(65534) != 0) GTEST_SKIP() << "only the system's own user can become another one";
+  const int code = CodeOf([&] {
+    const auto notes = Open();
+    notes->Table.LockRecord(5);
+    notes->Table.UnlockRecord(5);
+  });
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(code, 0);
+}
+
 // --- Transactions --------------------------------------------------------------------------------------------------
 
 TEST_F(Tables, RollBackToWhatTheFilesHold) {
@@ -497,6 +515,28 @@ TEST_F(Tables, CommitAtTheSecondTryWhatTheFirstCouldNot) {
       }
       EXPECT_EQ(notes->Read().size(), 21u);
     }
+  }
+}
+
+TEST_F(Tables, AreAsBeforeWhenTheSecondTryFailsToo) {
+  Create();
+  for (int i = 1; i <= 20; ++i) Open("Notes", true)->Append(i);
+  const TContents before = Open()->Read();
+  for (int stop = 1, code = -1; code != 0; ++stop) {
+    auto notes = Open();
+    notes->Table.StartTransaction();
+    notes->Append(30);
+    SetWriteHook([](int) { return 0; });
+    EXPECT_EQ(CodeOf([&] { CommitTables({&notes->Table}, true, false); }), ENGINE_WRITEERR);
+    notes->Append(31);  // with this one the header is another one
+    int writes = 0;
+    SetWriteHook([&](int count) { return ++writes < stop ? count : writes == stop ? count / 2 : 0; });
+    code = CodeOf([&] { CommitTables({&notes->Table}, true, false); });
+    SetWriteHook({});
+    if (code == 0) break;
+    notes->Table.Rollback();
+    notes.reset();
+    ASSERT_EQ(Open()->Read(), before) << "stopped at write " << stop;
   }
 }
 

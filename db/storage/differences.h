@@ -34,8 +34,7 @@ void ForEachDifference(const std::uint8_t* a, const std::uint8_t* b, int size, i
         at += Stride;
         continue;
       }
-      if (!(differ(at) | differ(at + 8) | differ(at + 16) | differ(at + 24) | differ(at + 32) | differ(at + 40) |
-            differ(at + 48) | differ(at + 56))) {
+      if (std::memcmp(a + at, b + at, Stride) == 0) {
         at += Stride;
         continue;
       }

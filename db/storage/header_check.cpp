@@ -151,8 +151,9 @@ std::int64_t StartOfRecords(std::size_t fields) {
   return static_cast<std::int64_t>(DataHeaderSize + fields * FieldDescSize);
 }
 
-bool HasFields(const TDataHeader& header, std::size_t count, std::int64_t record_size) {
-  return header.Version == TableVersion && header.FieldCount == count && header.RecordSize == record_size;
+// Whether that many of the fields with these sizes are what the table says that it has.
+bool HasFields(const TDataHeader& header, std::size_t count, const std::vector<std::int64_t>& sizes) {
+  return header.Version == TableVersion && header.FieldCount == count && header.RecordSize == sizes[count];
 }
 
 // Whether the record with that number says so itself, as each active one does.
@@ -163,49 +164,29 @@ bool NamesItself(TDataFile& file, std::int64_t at, std::int64_t number, bool scr
   return record::Status(record) == record::Active && record::Link(record) == number;
 }
 
-// An earlier version may have had shorter texts: they get the lengths that the file gives them, if its header agrees.
-std::string WithOwnLengths(TDataFile& file, const std::string& described) {
-  std::string beginning = described, stored = described;
-  file.Read(0, stored.data(), static_cast<int>(stored.size()), true);
-  const TDataHeader& header = file.GetHeader();
-  const std::size_t end = std::min(stored.size(), static_cast<std::size_t>(StartOfRecords(header.FieldCount)));
-  int record_size = RecordHeaderSize;
-  for (std::size_t at = DataHeaderSize; at < end; at += FieldDescSize) {
-    TFieldDesc field, own;
-    field.ReadFrom(&beginning[at]);
-    own.ReadFrom(&stored[at]);
-    if (field.Type == eftString) field.Size = own.Size;
-    SetFieldDataSize(field);
-    if (!field.IsAutoInc()) {
-      field.Offset = static_cast<std::uint16_t>(record_size);
-      record_size += field.DataSize + 1;
-    }
-    field.WriteTo(&beginning[at]);
-  }
-  return record_size == header.RecordSize ? beginning : described;
-}
-
 // How many fields the records have, if `sizes` are those of records with none, one, two ... of them. 0: another number.
 std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes) {
-  const auto names_itself = [&](std::size_t fields, std::int64_t number) {
-    return NamesItself(file, StartOfRecords(fields) + (number - 1) * sizes[fields], number, false);
-  };
-  const auto fits = [&](std::size_t fields) {
-    const std::int64_t size = file.GetSize() - StartOfRecords(fields), count = size / sizes[fields];
-    const bool has_header = HasFields(file.GetHeader(), fields, sizes[fields]);
-    if (size <= 0) return size == 0 && (has_header || fields + 1 == sizes.size());  // else it was cut off there
-    // One sign may be an accident, two are none.
-    int signs = has_header + (size % sizes[fields] == 0);
-    for (std::int64_t number = 1; number <= count && signs < 2; ++number) signs += names_itself(fields, number);
-    return signs > 1;
-  };
-  for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
-    if (fits(fields)) return fields;
-  // There may be just one record left, in a file that was cut off or filled up.
-  for (std::size_t fields = sizes.size() - 1; fields > 0; --fields)
-    for (std::int64_t number = 1; StartOfRecords(fields) + number * sizes[fields] <= file.GetSize(); ++number)
-      if (names_itself(fields, number)) return fields;
-  return 0;
+  // A header that agrees with the size of its file is right. The table may be of a later version, or another one.
+  const TDataHeader& header = file.GetHeader();
+  const std::int64_t size = file.GetSize(), records_size = (header.NextRecordNo - std::int64_t{1}) * header.RecordSize;
+  const bool has_some = header.FieldCount < sizes.size() && HasFields(header, header.FieldCount, sizes);
+  if (header.Version == TableVersion && size == StartOfRecords(header.FieldCount) + records_size)
+    return has_some ? header.FieldCount : 0;
+
+  // Else the records tell, each of which holds its number. Other numbers look like records here and there, so the most
+  // signs count.
+  std::size_t found = 0;
+  int most = 0;
+  for (std::size_t fields = sizes.size() - 1; fields > 0; --fields) {
+    const std::int64_t rest = size - StartOfRecords(fields), count = rest / sizes[fields];
+    if (rest == 0 && fields + 1 == sizes.size()) return fields;  // with less of them it was cut off there
+    int records = 0;
+    for (std::int64_t number = 1; number <= count; ++number)
+      records += NamesItself(file, StartOfRecords(fields) + (number - 1) * sizes[fields], number, false);
+    const int signs = records + (rest % sizes[fields] == 0) + (has_some && fields == header.FieldCount);
+    if (records > 0 && signs > most) found = fields, most = signs;
+  }
+  return found;
 }
 
 }  // namespace
@@ -213,14 +194,13 @@ std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes)
 bool TDataFile::RestoreBeginning() {
   beginning_restored_ = false;
   if (new_file_.empty()) return false;
-  const std::string described = WithOwnLengths(*this, new_file_);
-  const auto* beginning = reinterpret_cast<const std::uint8_t*>(described.data());
+  const auto* beginning = reinterpret_cast<const std::uint8_t*>(new_file_.data());
   TDataHeader header;
   header.ReadFrom(beginning);
   if (header.Encrypted) return false;  // descriptors and records of a scrambled table cannot be read as they stand
   std::vector<std::int64_t> sizes = {RecordHeaderSize};  // of a record with none, one, two ... of the fields
   std::vector<int> blobs = {0};                          // how many of those are BLOBs
-  for (std::size_t at = DataHeaderSize; at < described.size(); at += FieldDescSize) {
+  for (std::size_t at = DataHeaderSize; at < new_file_.size(); at += FieldDescSize) {
     TFieldDesc field;
     field.ReadFrom(beginning + at);
     sizes.push_back(sizes.back() + (field.IsAutoInc() ? 0 : field.DataSize + 1));
@@ -230,7 +210,7 @@ bool TDataFile::RestoreBeginning() {
   if (fields == 0) return false;
 
   const std::int64_t start = StartOfRecords(fields);
-  const bool has_header = HasFields(header_, fields, sizes[fields]);  // then its numbers are right, too
+  const bool has_header = HasFields(header_, fields, sizes);  // then its numbers are right, too
   // A table that was made plain may have been scrambled since. Then its header and its records agree on that, and under
   // the header of a plain table the records would be lost.
   if (has_header && header_.Encrypted)

@@ -54,15 +54,18 @@ bool TJournalFile::Open(bool create) {
   // Somebody's trap: what a link leads to would be written over, or made.
   if (std::error_code error; std::filesystem::is_symlink(path_, error) && !DeleteOSFile(path_))
     Fail(OSErrorToEngineError());
-  writable_ = create ? file_.Create(path_, false) : file_.Open(path_, true);
+  // Another user's, perhaps. With nothing in it, it is as good as none.
+  const auto is_nothing = [&] {
+    std::error_code error;
+    return GetOSLastError() == EACCES && std::filesystem::file_size(path_, error) <= FirstSection;
+  };
+  writable_ = create ? file_.Create(path_, false) || (is_nothing() && DeleteOSFile(path_) && file_.Create(path_, true))
+                     : file_.Open(path_, true);
   if (writable_) return true;
   if (create) Fail(GetOSLastError() == ENOSPC || GetOSLastError() == EDQUOT ? ENGINE_WRITEERR : OSErrorToEngineError());
   if (GetOSLastError() == ENOENT) return false;
   if (file_.Open(path_, false)) return true;
-  // Another user's, perhaps. With nothing in it, it is as good as none.
-  std::error_code error;
-  if (GetOSLastError() != EACCES || std::filesystem::file_size(path_, error) > FirstSection)
-    Fail(OSErrorToEngineError());
+  if (!is_nothing()) Fail(OSErrorToEngineError());
   return false;
 }
 

@@ -45,11 +45,18 @@ const std::uint8_t* TTableWrites::Keep(const void* data, int count) {
 }
 
 void TTableWrites::Add(TAbstractFile& file, std::int64_t position, const void* data, int count) {
+  // The journal knows a file by how it begins before and after a change, and takes any other beginning for that of a
+  // restored backup. So a header is written once, also when an older one waits since a save has failed.
+  if (position == 0)
+    std::erase_if(writes_, [&](const TWrite& write) {
+      return write.File == &file && write.Position == 0 && write.Count >= 0 && write.Count <= count;
+    });
   const std::uint8_t* at = Keep(data, count);
   if (!writes_.empty()) {
     TWrite& last = writes_.back();
-    if (last.File == &file && last.Position + last.Count == position && last.Count >= 0 &&
-        last.Data + last.Count == at) {
+    const bool goes_on =
+        last.File == &file && last.Position + last.Count == position && last.Count >= 0 && last.Data + last.Count == at;
+    if (goes_on && last.Position > 0) {  // a header stands alone
       last.Count += count;
       return;
     }

@@ -98,7 +98,7 @@ void Replace(std::string path, const std::function<void(int)>& write) {
   const bool exists = lstat(path.c_str(), &before) == 0 && !S_ISLNK(before.st_mode);
   if (exists && access(path.c_str(), W_OK) != 0) Fail(path);  // a rename would not ask
   const mode_t mode = exists ? before.st_mode & 0777 : FileMode;
-  const std::string beside = path + "." + NewGuid().substr(1, 8) + ".new";
+  const std::string beside = ExtractFilePath(path) + NewGuid().substr(1, 8) + ".new";  // its own name may be too long
   try {
     TDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, FileMode));
     if (file.File < 0) Fail(path);
