@@ -19,7 +19,8 @@ void RaiseNotSupported(TPicturePhrase phrase, std::string_view format) {
 }
 
 void TPictureGraphic::LoadFromResourceName(std::string_view name) {
-  TMemoryStream stream{std::string(LoadResource("GIF", name))};
+  const char* type = FindResource("PNG", name) ? "PNG" : "GIF";
+  TMemoryStream stream{std::string(LoadResource(type, name))};
   LoadFromStream(stream);
 }
 

@@ -32,7 +32,7 @@ enum TPicturePhrase { ppCompressionScheme = 64862, ppFileVersion = 64832 };  // 
 class TPictureGraphic : public TBitmap {
   CLASS_OF(TPictureGraphic, TBitmap)
  public:
-  // One of the GIF files that are compiled into the program. Raises EResNotFound.
+  // One of the GIF and PNG files that are compiled into the program. Raises EResNotFound.
   void LoadFromResourceName(std::string_view name);
 
  protected:

@@ -11,6 +11,7 @@
 #include "imaging/gif_graphic.h"
 #include "imaging/jpeg_graphic.h"
 #include "imaging/lzw_decoder.h"
+#include "imaging/png_graphic.h"
 #include "platform/core/published.h"
 #include "platform/core/resources.h"
 #include "platform/graphics/canvas.h"
@@ -110,6 +111,9 @@ TEST(Gif, TheProgramsPicturesAreWhatTheyAre) {
     EXPECT_GT(picture.Width(), 100);
     EXPECT_EQ(Differences(picture, Load<TBitmap>(std::string(LoadResource("GIF", name)))), 0) << name;
   }
+  TPNGGraphic icon;
+  icon.LoadFromResourceName("PADDORA-256");
+  EXPECT_EQ(icon.Width(), 256);
   TGIFGraphic none;
   EXPECT_THROW(none.LoadFromResourceName("NOPICTURE"), EResNotFound);
   EXPECT_TRUE(none.Empty());

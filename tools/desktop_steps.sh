@@ -16,7 +16,7 @@ within() {  # 30 seconds; says what is missing then
   [ -z "${PICTURES:-}" ] || import -window root "$PICTURES/failed.png"
   echo "FAILED $what"; exit 1
 }
-shown() { xwininfo -root -tree | grep -q "$@"; }
+shown() { xwininfo -root -tree | grep "$@" >/dev/null; }  # reads to the end: xwininfo would fail, and the pipe with it
 typing() { xdotool getwindowfocus getwindowgeometry | grep -q "Geometry: $1"; }  # what one types goes to that window
 ended() { ! kill -0 $program; }
 ended_well() { wait $program || { echo "FAILED it ended with $?"; exit 1; }; }

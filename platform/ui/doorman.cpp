@@ -5,7 +5,11 @@
 namespace {
 
 struct TPresses {
-  std::map<int, TRef<TWinControl>> Held;  // the keys that are down, each with the menu or form that got its press
+  struct TKey {
+    TRef<TWinControl> Receiver;  // the menu or form that got its last press
+    bool Down = true;
+  };
+  std::map<int, TKey> Keys;
 
   struct {
     TRef<TControl> Control;
@@ -31,8 +35,8 @@ TWinControl* MenuOrForm() {
 }
 
 bool GoesOn(const TKeyInput& repeat, TCustomForm& form) {
-  const auto press = Presses().Held.find(repeat.Key);
-  if (press == Presses().Held.end() || press->second.Get() != MenuOrForm()) return false;
+  const auto press = Presses().Keys.find(repeat.Key);
+  if (press == Presses().Keys.end() || press->second.Receiver.Get() != MenuOrForm()) return false;
   if (repeat.Key == VK_ESCAPE || repeat.Shift.Has(ssAlt)) return false;
   TTextState text;
   return (repeat.Key != VK_RETURN && repeat.Key != VK_SPACE) || (TFocus::Of(&form)->TextState(text) && !text.ReadOnly);
@@ -58,28 +62,35 @@ TCustomForm* TDoorman::InFront() {
 TCustomForm* TDoorman::FormFor(const TKeyInput& press, int number) {
   TCustomForm* form = InFront();
   if (!form) return nullptr;
-  if (press.Repeats) return GoesOn(press, *form) ? form : nullptr;
-  if (form->SafeAnswer() && !TWindow::Of(*form)->IsSeenBy(number)) return nullptr;
-  Presses().Held[press.Key] = MenuOrForm();
-  return form;
+  if (press.Repeats) {
+    if (!GoesOn(press, *form)) return nullptr;
+    Presses().Keys[press.Key].Down = true;  // the desktop may have told of a release in between
+    return form;
+  }
+  const bool gets_it = !form->SafeAnswer() || TWindow::Of(*form)->IsSeenBy(number);
+  Presses().Keys[press.Key] = {gets_it ? MenuOrForm() : nullptr};
+  return gets_it ? form : nullptr;
 }
 
 // A key that was pressed with Ctrl or Alt is a command. When Ctrl or Alt is let go first, the repeats write no text.
 void TDoorman::Release(int key) {
   if (key == VK_CONTROL || key == VK_MENU) return ReleaseKeys();
-  Presses().Held.erase(key);
+  Presses().Keys[key].Down = false;
 }
 
-void TDoorman::ReleaseKeys() { Presses().Held.clear(); }
-bool TDoorman::IsHeld(int key) { return Presses().Held.contains(key); }
+void TDoorman::ReleaseKeys() { Presses().Keys.clear(); }
+bool TDoorman::IsHeld(int key) {
+  const auto press = Presses().Keys.find(key);
+  return press != Presses().Keys.end() && press->second.Down;
+}
 
 // --- The mouse ---------------------------------------------------------------------------------------------
 
-bool TDoorman::Drops(TWindow& window, TInputKind kind, const TPress& press) {
+bool TDoorman::Drops(const TWindow* window, TInputKind kind, const TPress& press) {
   auto& before = Presses().Press;
   if (kind == ikMouseDown) {
     const TControl* first = before.Control.Get();
-    const bool there = first && first->Showing() && first->Enabled() && TWindow::Of(*first) == &window;
+    const bool there = first && first->Showing() && first->Enabled() && TWindow::Of(*first) == window;
     before.Dropped = !there && FollowsAtOnce(press);
   }
   return before.Dropped && (kind == ikMouseDown || kind == ikMouseUp);

@@ -26,9 +26,10 @@ class TDoorman {
     TMouseButton Button;
     TPressTime Time;
   };
-  static bool Drops(TWindow& window, TInputKind kind, const TPress& press);  // nobody gets this press or release
-  static bool IsSecond(TControl& control, const TPress& press);              // of a double click on that control
-  static void MouseIsPut(TPoint screen);                                     // by the program, not by the hand
+  // Nobody gets this press or release. Without a window it is one in a dialog of the desktop's own.
+  static bool Drops(const TWindow* window, TInputKind kind, const TPress& press);
+  static bool IsSecond(TControl& control, const TPress& press);  // of a double click on that control
+  static void MouseIsPut(TPoint screen);                         // by the program, not by the hand
 
   static void Forget();  // a test begins
 };

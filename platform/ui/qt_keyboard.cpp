@@ -14,16 +14,6 @@
 
 #include "platform/ui/qt_window.h"
 
-TKeyboard::TKeyboard(TDesktop& desktop) : desktop_(desktop) {
-  constexpr int moment = 250;  // milliseconds
-  settled_.setSingleShot(true);
-  settled_.setInterval(moment);
-  QObject::connect(&settled_, &QTimer::timeout, [this] {
-    QWindow* front = desktop_.Holder() ? nullptr : desktop_.InFront();
-    if (front) Want(*front);
-  });
-}
-
 void TKeyboard::Ask(QWindow& window) {
   wanted_ = desktop_.Holder() == &window ? nullptr : &window;
   desktop_.Ask(window);
@@ -56,8 +46,11 @@ void TKeyboard::Gone(QWindow& window) {
     Ask(*next);
     desktop_.Give(*next);
   }
-  // When two dialogs close at one stroke, the desktop may give it to the second as that goes, and then to nobody.
-  settled_.start();
+}
+
+void TKeyboard::Lost() {
+  QWindow* front = desktop_.NobodyHasIt() ? desktop_.InFront() : nullptr;
+  if (front) Ask(*front);
 }
 
 namespace {
@@ -71,6 +64,29 @@ xcb_connection_t* Server() {
 template <class T>
 using TReply = std::unique_ptr<T, decltype(&std::free)>;
 
+// The window that gets the keys, of whatever program.
+xcb_window_t FocusOf(xcb_connection_t* server) {
+  const TReply<xcb_get_input_focus_reply_t> focus(
+      xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), std::free);
+  return focus ? focus->focus : xcb_window_t{XCB_INPUT_FOCUS_POINTER_ROOT};
+}
+
+// None without a window manager.
+xcb_window_t WindowOfManager(xcb_connection_t* server) {
+  constexpr std::string_view name = "_NET_SUPPORTING_WM_CHECK";
+  const TReply<xcb_intern_atom_reply_t> atom(
+      xcb_intern_atom_reply(server, xcb_intern_atom(server, true, name.size(), name.data()), nullptr), std::free);
+  const xcb_window_t desktop = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+  const TReply<xcb_get_property_reply_t> window(
+      xcb_get_property_reply(server,
+                             xcb_get_property(server, false, desktop, atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE},
+                                              XCB_ATOM_WINDOW, 0, 1),
+                             nullptr),
+      std::free);
+  const bool told = window && xcb_get_property_value_length(window.get()) == sizeof(xcb_window_t);
+  return told ? *static_cast<const xcb_window_t*>(xcb_get_property_value(window.get())) : xcb_window_t{XCB_WINDOW_NONE};
+}
+
 struct TRealDesktop : TKeyboard::TDesktop {
   QWindow* Holder() const override { return QGuiApplication::focusWindow(); }
 
@@ -80,31 +96,20 @@ struct TRealDesktop : TKeyboard::TDesktop {
     return form ? &TWindow::Of(*form)->System() : nullptr;
   }
 
-  // Asks the X server: while this program is busy, the toolkit does not hear of that.
+  // Asks the X server, which knows it at once: the toolkit and the window manager may not have heard of it yet.
   bool AnotherProgramIsInFront() const override {
     xcb_connection_t* server = Server();
     if (!server) return false;
-    constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
-    const TReply<xcb_intern_atom_reply_t> atom(
-        xcb_intern_atom_reply(server, xcb_intern_atom(server, true, name.size(), name.data()), nullptr), std::free);
     const xcb_setup_t& own = *xcb_get_setup(server);
-    const xcb_window_t desktop = xcb_setup_roots_iterator(&own).data->root;
-    const TReply<xcb_get_property_reply_t> front(
-        xcb_get_property_reply(server,
-                               xcb_get_property(server, false, desktop, atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE},
-                                                XCB_ATOM_WINDOW, 0, 1),
-                               nullptr),
-        std::free);
-    xcb_window_t window = XCB_WINDOW_NONE;
-    if (front && xcb_get_property_value_length(front.get()) == sizeof window) {
-      window = *static_cast<const xcb_window_t*>(xcb_get_property_value(front.get()));
-    } else {  // there is no window manager
-      const TReply<xcb_get_input_focus_reply_t> focus(
-          xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), std::free);
-      if (focus) window = focus->focus;
-    }
-    const xcb_window_t program = window & ~own.resource_id_mask;  // none for the desktop itself
-    return program && program != own.resource_id_base;
+    const auto program_of = [&](xcb_window_t window) { return window & ~own.resource_id_mask; };
+    const xcb_window_t program = program_of(FocusOf(server));  // none for the desktop itself
+    // The window manager keeps the keys in a window of its own while it gives them to nobody.
+    return program && program != own.resource_id_base && program != program_of(WindowOfManager(server));
+  }
+
+  bool NobodyHasIt() const override {
+    xcb_connection_t* server = Server();
+    return server && FocusOf(server) == XCB_INPUT_FOCUS_NONE;
   }
 
   void Ask(QWindow& window) override { window.requestActivate(); }

@@ -2,8 +2,6 @@
 
 // For the layer's Qt files only: which window has the keyboard.
 
-#include <QtCore/QTimer>
-
 class QWindow;
 
 // Sees to it that the desktop gives what is typed to the program's window in front. The desktop answers late: it may
@@ -16,10 +14,11 @@ class TKeyboard {
     virtual QWindow* Holder() const = 0;   // the program's window that has the keyboard, as far as it has heard
     virtual QWindow* InFront() const = 0;  // the one that should have it; null without any
     virtual bool AnotherProgramIsInFront() const = 0;
+    virtual bool NobodyHasIt() const = 0;    // what is typed is lost
     virtual void Ask(QWindow& window) = 0;   // as the window manager likes, and when it likes
     virtual void Give(QWindow& window) = 0;  // at once, past the window manager
   };
-  explicit TKeyboard(TDesktop& desktop);
+  explicit TKeyboard(TDesktop& desktop) : desktop_(desktop) {}
 
   // The program brings the window to the front. It never takes the keyboard from another program.
   void Want(QWindow& window);
@@ -35,6 +34,10 @@ class TKeyboard {
   // The window is about to close. If it has the keyboard, or may be about to get it, the one in front has it first.
   void Gone(QWindow& window);
 
+  // None of the program's windows has it any more. Some window managers leave it to nobody when two windows close at
+  // one stroke: then the one in front gets it again.
+  void Lost();
+
  private:
   void Ask(QWindow& window);
   bool IsElsewhere() const { return came_once_ && !wanted_ && desktop_.AnotherProgramIsInFront(); }
@@ -42,7 +45,6 @@ class TKeyboard {
   TDesktop& desktop_;
   QWindow* wanted_ = nullptr;  // until the desktop has answered
   bool came_once_ = false;     // before, whoever has started the program is in front, and that is no reason to wait
-  QTimer settled_;             // the desktop has done what it does when a window closes
 };
 
 TKeyboard& Keyboard();

@@ -4,9 +4,6 @@
 
 #include <QtGui/QWindow>
 
-#include "platform/core/clock.h"
-#include "platform/ui/application.h"
-
 namespace {
 
 // A desktop that does what the test says. It writes down who was asked for ("a?") and who got the keyboard at once
@@ -15,11 +12,12 @@ struct TScript : TKeyboard::TDesktop {
   QWindow* Holder() const override { return Has; }
   QWindow* InFront() const override { return Front; }
   bool AnotherProgramIsInFront() const override { return Elsewhere; }
+  bool NobodyHasIt() const override { return Nobody; }
   void Ask(QWindow& window) override { Log += window.title().toStdString() + "?"; }
   void Give(QWindow& window) override { Log += window.title().toStdString() + "!"; }
 
   QWindow *Has = nullptr, *Front = nullptr;
-  bool Elsewhere = false;
+  bool Elsewhere = false, Nobody = false;
   std::string Log;
 };
 
@@ -73,14 +71,15 @@ TEST_F(Keyboards, TheNextWindowHasItBeforeOneCloses) {
   EXPECT_EQ(Asked(), "");
 }
 
-TEST_F(Keyboards, WhenNobodyHasItTheWindowInFrontAsksAgain) {
-  Opens(b);
-  Answers(b);
+TEST_F(Keyboards, TheWindowInFrontTakesItFromNobody) {
+  Opens(a);
+  Answers(a);
   Asked();
-  Closes(b, &a);
   script.Has = nullptr;
-  Asked();
-  for (const auto end = TickCount() + 5000; script.Log.empty() && TickCount() < end;) Application().ProcessMessages();
+  keyboard.Lost();
+  EXPECT_EQ(Asked(), "") << "another program may have it";
+  script.Nobody = true;
+  keyboard.Lost();
   EXPECT_EQ(Asked(), "a?");
 }
 

@@ -1,9 +1,6 @@
 #include "platform/ui/qt_keys.h"
 
-#include <QtCore/QCoreApplication>
-#include <QtCore/QPointer>
-#include <QtCore/QTimer>
-#include <QtGui/QGuiApplication>
+#include <map>
 
 #include "platform/core/text.h"
 
@@ -26,36 +23,7 @@ TMouseButton ButtonOf(Qt::MouseButton button) {
 
 namespace {
 
-// The toolkit's number of the key. A Cyrillic or Greek letter counts as the Latin one of the same key, since the
-// letters of buttons and short cuts are Latin: the last one that the key has written, or else that of an American
-// keyboard.
-int LatinKeyOf(const QKeyEvent& event) {
-  static std::string letters = "QWERTYUIOP    ASDFGHJKL     ZXCVBNM";
-  constexpr quint32 first = 24;  // the keyboard's number of Q
-  const int key = event.key();
-  const quint32 place = event.nativeScanCode() - first;
-  if (place >= letters.size()) return key;
-  if (key >= 'A' && key <= 'Z') letters[place] = static_cast<char>(key);
-  return key > 0xFF && key < Qt::Key_Escape && letters[place] != ' ' ? letters[place] : key;
-}
-
-std::u16string PlainTextOf(const QKeyEvent& event) {
-  const int key = LatinKeyOf(event);
-  if (event.modifiers() & Qt::ControlModifier && key >= 'A' && key <= 'Z') {
-    if (key == 'H' || key == 'J' || key == 'M') return {};  // Backspace and Enter are keys of their own
-    return {static_cast<char16_t>(key - 64)};
-  }
-  if (key == Qt::Key_Delete) return {};
-  if (event.modifiers() & Qt::AltModifier && key < 128)
-    return {static_cast<char16_t>(LowerCase(static_cast<char>(key)))};
-  const bool sign = key > Qt::Key_Space && key < Qt::Key_Escape;
-  if (sign && event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return {};  // Ctrl and + zooms elsewhere
-  return event.text().toStdU16String();
-}
-
-}  // namespace
-
-int KeyOf(const QKeyEvent& event) {
+int NumberOf(int key, Qt::KeyboardModifiers held) {
   static const std::map<int, int> keys{
       {Qt::Key_Backspace, VK_BACK},  {Qt::Key_Tab, VK_TAB},       {Qt::Key_Backtab, VK_TAB},
       {Qt::Key_Return, VK_RETURN},   {Qt::Key_Enter, VK_RETURN},  {Qt::Key_Shift, VK_SHIFT},
@@ -68,91 +36,84 @@ int KeyOf(const QKeyEvent& event) {
       {Qt::Key_Period, 0xBE},        {Qt::Key_Slash, 0xBF},       {Qt::Key_Plus, 0xBB}};
   static const std::map<int, int> keypad{
       {Qt::Key_Asterisk, VK_ADD - 1}, {Qt::Key_Plus, VK_ADD}, {Qt::Key_Minus, VK_SUBTRACT}};
-  const int key = LatinKeyOf(event);
-  if (auto found = keypad.find(key); found != keypad.end() && event.modifiers() & Qt::KeypadModifier)
-    return found->second;
+  if (auto found = keypad.find(key); found != keypad.end() && held & Qt::KeypadModifier) return found->second;
   if (auto found = keys.find(key); found != keys.end()) return found->second;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + key - Qt::Key_F1;
   // The toolkit numbers the other signs by their characters, and those are our numbers of End, Left, F12 and the like.
   return key == ' ' || (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') ? key : 255;
 }
 
-// The toolkit composes letters with accents only while the focus takes text. An accent that is typed ahead of that
-// comes as a key of its own, and waits here for its letter.
-std::u16string TextOf(const QKeyEvent& key) {
+std::u16string TextOf(int key, const QKeyEvent& press) {
+  const Qt::KeyboardModifiers held = press.modifiers();
+  if (held & Qt::ControlModifier && key >= 'A' && key <= 'Z') {
+    if (key == 'H' || key == 'J' || key == 'M') return {};  // Backspace and Enter are keys of their own
+    return {static_cast<char16_t>(key - 64)};
+  }
+  if (key == Qt::Key_Delete) return {};
+  if (held & Qt::AltModifier && key < 128) return {static_cast<char16_t>(LowerCase(static_cast<char>(key)))};
+  const bool sign = key > Qt::Key_Space && key < Qt::Key_Escape;
+  if (sign && held & (Qt::ControlModifier | Qt::MetaModifier)) return {};  // Ctrl and + zooms elsewhere
+  return press.text().toStdU16String();
+}
+
+}  // namespace
+
+TKeyInput TKeyTranslator::Key(const QKeyEvent& event) {
+  const int key = LatinKey(event);
+  TKeyInput input{
+      NumberOf(key, event.modifiers()), ShiftOf(event.modifiers()), {},
+      event.type() == QEvent::KeyPress, event.isAutoRepeat(),       static_cast<std::int64_t>(event.timestamp())};
+  if (input.Down) {
+    input.Text = WithAccent(event, TextOf(key, event));
+    // X tells of a held key as let go and pressed again in the same moment. The toolkit knows that for a repeat, but
+    // not when the press reaches it a little later, as on a busy machine. Without a place or a time nobody can tell.
+    const bool same_moment = released_at_ && released_at_ == event.timestamp();
+    if (same_moment && released_ && released_ == event.nativeScanCode()) input.Repeats = true;
+  } else {
+    released_ = event.nativeScanCode();
+    released_at_ = event.timestamp();
+  }
+  return input;
+}
+
+// The toolkit's number of the key. Buttons and short cuts have Latin letters, so a Cyrillic or Greek one counts as the
+// Latin letter that its key has written last, or else as that of an American keyboard.
+int TKeyTranslator::LatinKey(const QKeyEvent& event) {
+  constexpr quint32 first = 24;  // the keyboard's number of Q
+  const int key = event.key();
+  const quint32 place = event.nativeScanCode() - first;
+  if (place >= letters_.size()) return key;
+  if (key >= 'A' && key <= 'Z') letters_[place] = static_cast<char>(key);
+  return key > 0xFF && key < Qt::Key_Escape && letters_[place] != ' ' ? letters_[place] : key;
+}
+
+// The toolkit joins accents and letters only while the focus takes text. In a list that is searched by letters, and
+// when both are typed ahead of their field, the accent comes as a key of its own.
+std::u16string TKeyTranslator::WithAccent(const QKeyEvent& press, std::u16string text) {
   constexpr std::u16string_view accents =
       u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327\u0328";
   constexpr std::u16string_view alone = u"`'^~\u00AF\u02D8\u02D9\"\u00B0\u02DD\u02C7\u00B8\u02DB";  // with a blank
-  constexpr quint64 soon = 2000;                                                                    // milliseconds
-  static std::optional<std::size_t> waiting;
-  static quint64 pressed_at = 0;
-  if (const int accent = key.key() - Qt::Key_Dead_Grave; accent >= 0 && accent < static_cast<int>(accents.size())) {
-    waiting = accent;
-    pressed_at = key.timestamp();
+  if (const int accent = press.key() - Qt::Key_Dead_Grave; accent >= 0 && accent < static_cast<int>(accents.size())) {
+    accent_ = accent;
     return {};
   }
-  const std::u16string text = PlainTextOf(key);
   if (text.empty()) return text;  // Shift
-  const auto accent = std::exchange(waiting, std::nullopt);
-  if (!accent || text.size() > 1 || key.timestamp() > pressed_at + soon) return text;
+  const auto accent = std::exchange(accent_, std::nullopt);
+  if (!accent || text.size() > 1) return text;
   if (text == u" ") return {alone[*accent]};
   const QString whole = QString::fromStdU16String(text + accents[*accent]).normalized(QString::NormalizationForm_C);
   return whole.size() == 1 ? whole.toStdU16String() : text;
 }
 
-bool IsCommand(const QKeyEvent& key) {
-  const int code = KeyOf(key);
-  return key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) && code && (code < VK_SHIFT || code > VK_MENU);
-}
-
-// --- Held keys ---------------------------------------------------------------------------------------------
-
-namespace {
-
-class TWaitingRelease {
- public:
-  bool Takes(QWindow& window, QKeyEvent& key, bool& repeats) {
-    if (key.isAutoRepeat()) return false;
-    if (key.type() == QEvent::KeyPress && release_ && key.timestamp() == release_->timestamp() &&
-        key.nativeScanCode() == release_->nativeScanCode()) {
-      release_.reset();
-      repeats = true;
-      return false;
-    }
-    Send();
-    if (key.type() == QEvent::KeyPress) {
-      pressed_ = key.nativeScanCode();
-      pressed_at_ = key.timestamp();
-      return false;
-    }
-    constexpr quint64 shortest_hold = 100;  // milliseconds; no desktop repeats a key sooner
-    const bool tapped = key.nativeScanCode() == pressed_ && key.timestamp() < pressed_at_ + shortest_hold;
-    if (tapped || key.timestamp() == 0) return false;
-    release_.reset(key.clone());
-    window_ = &window;
-    constexpr int moment = 10;  // milliseconds
-    QTimer::singleShot(moment, qGuiApp, [this, time = key.timestamp()] {
-      if (release_ && release_->timestamp() == time) Send();
-    });
-    return true;
-  }
-
- private:
-  void Send() {
-    const auto release = std::exchange(release_, nullptr);
-    if (!release || !window_) return;
-    release->setTimestamp(0);
-    QCoreApplication::sendEvent(window_, release.get());
-  }
-  quint32 pressed_ = 0;
-  quint64 pressed_at_ = 0;
-  std::unique_ptr<QKeyEvent> release_;
-  QPointer<QWindow> window_;
-};
-
-}  // namespace
-
-bool WaitsForNextKey(QWindow& window, QKeyEvent& key, bool& repeats) {
-  static TWaitingRelease waiting;
-  return waiting.Takes(window, key, repeats);
+std::u16string TKeyTranslator::Text(const QInputMethodEvent& event, bool asked) {
+  const QString& text = event.commitString();
+  unfinished_ = !event.preeditString().isEmpty();
+  if (unfinished_) taken_.clear();
+  if (text.isEmpty()) return {};
+  accent_.reset();
+  // The Korean method of IBus hands over the word that it was asked for, and then the same once more, which would land
+  // in the next field.
+  const bool again = !asked && text == taken_;
+  taken_ = asked ? text : QString();
+  return again ? std::u16string() : text.toStdU16String();
 }

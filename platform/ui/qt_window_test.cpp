@@ -73,27 +73,6 @@ TEST(Window, StaysSpreadOverTheWholeScreen) {
   EXPECT_EQ(window.windowState(), Qt::WindowFullScreen);
 }
 
-// On a busy machine the toolkit takes the repeats of a held key for presses of their own.
-TEST(Window, AKeyThatIsReleasedAndPressedAtOnceIsHeld) {
-  TOwned<TForm> form(New<TForm>(nullptr));
-  std::string log;
-  form->OnKeyDown = [&](TObject*, int&, TShiftState) { log += KeyRepeats() ? "r" : "p"; };
-  form->OnKeyUp = [&](TObject*, int&, TShiftState) { log += "u"; };
-  form->Show();
-  const auto send = [&](QEvent::Type type, int time) {
-    QKeyEvent key(type, Qt::Key_A, Qt::NoModifier, 38, 0, 0);
-    key.setTimestamp(static_cast<quint64>(time));
-    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &key);
-  };
-  send(QEvent::KeyPress, 1);
-  for (const int time : {700, 740, 780}) send(QEvent::KeyRelease, time), send(QEvent::KeyPress, time);
-  send(QEvent::KeyRelease, 800);
-  send(QEvent::KeyPress, 900);
-  send(QEvent::KeyRelease, 910);
-  for (const auto end = TickCount() + 5000; log.size() < 7 && TickCount() < end;) Application().ProcessMessages();
-  EXPECT_EQ(log, "prrrupu");
-}
-
 // The program was busy, and finds them together.
 TEST(Window, WhatIsTypedBeforeTheSessionEndsComesFirst) {
   TOwned<TForm> form(New<TForm>(nullptr));
@@ -166,69 +145,18 @@ TEST(Window, AMousesButtonsAtTheThumbPressNothing) {
   EXPECT_EQ(pressed, 1) << "by the middle one";
 }
 
-// While the focus takes no text, as it may in the middle of what is typed ahead, the toolkit composes nothing.
-TEST(Window, AnAccentOfItsOwnFindsItsLetter) {
+TEST(Window, AnAccentThatWasPressedByMistakeEndsWithAClick) {
   TOwned<TForm> form(New<TForm>(nullptr));
   std::string typed;
   form->OnKeyPress = [&](TObject*, char& character) { typed += character; };
   form->Show();
-  const auto type = [&](int key, const char* text, int time) {
-    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, QString::fromUtf8(text));
-    event.setTimestamp(static_cast<quint64>(time));
-    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
-  };
-  for (const auto& [accent, letter, text] :
-       {std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_E, "e"}, std::tuple{Qt::Key_Dead_Acute, Qt::Key_E, "E"},
-        std::tuple{Qt::Key_Dead_Cedilla, Qt::Key_C, "c"}, std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_X, "x"},
-        std::tuple{Qt::Key_Dead_Circumflex, Qt::Key_Space, " "}}) {
-    type(accent, "", 100);
-    type(Qt::Key_Shift, "", 110);
-    type(letter, text, 120);
-    type(letter, text, 130);
+  for (const bool clicks : {false, true}) {
+    QKeyEvent accent(QEvent::KeyPress, Qt::Key_Dead_Grave, Qt::NoModifier);
+    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &accent);
+    if (clicks) Click(*form);
+    TypeText("a");
   }
-  type(Qt::Key_Dead_Grave, "", 200);  // pressed by mistake
-  type(Qt::Key_A, "a", 9000);
-  EXPECT_EQ(ToUtf8(typed), "êeÉEçcxx^ a");
-}
-
-TEST(Window, KeysThatCommandElsewhereWriteNothing) {
-  TOwned<TForm> form(New<TForm>(nullptr));
-  std::string typed;
-  form->OnKeyPress = [&](TObject*, char& character) { typed += character; };
-  form->Show();
-  for (const auto& [key, text] :
-       {std::pair{Qt::Key_Plus, "+"}, {Qt::Key_8, "8"}, {Qt::Key_Period, "."}, {Qt::Key_H, "h"}})
-    for (const auto held : {Qt::ControlModifier, Qt::MetaModifier, Qt::NoModifier}) {
-      QKeyEvent event(QEvent::KeyPress, key, held, text);
-      QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
-    }
-  EXPECT_EQ(typed, "+8.h") << "with neither";
-}
-
-struct TLetters : TWinControl {
-  using TWinControl::TWinControl;
-  bool DialogChar(char character) override { return heard += character, true; }
-  std::string heard;
-};
-
-// Buttons and short cuts have Latin letters, whatever her keyboard is switched to.
-TEST(Window, AltTakesTheLatinLetterOfTheKey) {
-  TOwned<TForm> form(New<TForm>(nullptr));
-  auto& letters = *new TLetters(form.get());
-  letters.SetParent(form.get());
-  form->OnKeyDown = [&](TObject*, int& key, TShiftState) { letters.heard += static_cast<char>(key); };
-  form->Show();
-  const auto press = [&](char16_t letter, quint32 place, Qt::KeyboardModifiers held = Qt::AltModifier) {
-    const QChar typed(letter);
-    QKeyEvent event(QEvent::KeyPress, typed.toUpper().unicode(), held, place, 0, 0, typed);
-    QCoreApplication::sendEvent(&TWindow::Of(*form)->System(), &event);
-    return std::exchange(letters.heard, {});
-  };
-  constexpr quint32 key_s = 39, key_y = 29;
-  for (const char16_t letter : {u's', u'\u044B', u'\u03C3'}) EXPECT_EQ(press(letter, key_s), "Ss");
-  EXPECT_EQ(press(u'\u043D', key_y), "Yy");
-  press(u'z', key_y, Qt::NoModifier);
-  EXPECT_EQ(press(u'\u043D', key_y), "Zz") << "on a German keyboard";
+  EXPECT_EQ(ToUtf8(typed), "\u00E0a");
 }
 
 // The desktop tells of a monitor's new size; what stood beyond is not to be reached any more.

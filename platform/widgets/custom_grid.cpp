@@ -400,7 +400,8 @@ void TCustomGrid::InvalidateCell(int col, int row) { InvalidateCells({col, row, 
 void TCustomGrid::InvalidateRow(int row) {
   TGridAxisDrawInfo axis;
   CalcAxis(axis, false);
-  if (const auto [top, bottom] = Span(axis, row); bottom) Invalidate(Mirrored(TRect{0, top, ClientWidth(), bottom}));
+  if (const auto [top, bottom] = Span(axis, row); bottom)
+    Invalidate(Mirrored(TRect{0, top, ClientWidth(), bottom + axis.EffectiveLineWidth}));
 }
 
 // --- Sizing and choosing with the mouse ----------------------------------------------------------------------

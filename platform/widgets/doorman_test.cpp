@@ -96,7 +96,10 @@ TEST_F(Slips, AHeldKeyWritesAndMoves) {
   diary->SetFocus();
   for (const int key : {static_cast<int>('O'), static_cast<int>(VK_RETURN), static_cast<int>('X')}) {
     PressKey(key);
-    for (int i = 0; i < 3; ++i) RepeatKey(key);
+    for (int i = 0; i < 3; ++i) {
+      if (i == 1) ReleaseKey(key);  // as the desktop may tell of a held key
+      RepeatKey(key);
+    }
     ReleaseKey(key);
   }
   PressKey(VK_BACK);

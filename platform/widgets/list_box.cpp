@@ -174,11 +174,6 @@ void TCustomListBox::SetSelected(int index, bool value) {
   InvalidateItem(index);
 }
 
-int TCustomListBox::SelCount() const {
-  if (!multi_select_) return item_index_ >= 0;
-  return static_cast<int>(std::count(selected_.begin(), selected_.end(), true));
-}
-
 // With Ctrl one row is added or taken away, with Shift all rows from the last single one are taken.
 void TCustomListBox::Choose(int index, TShiftState shift) {
   if (index < 0 || index >= Count()) return;

@@ -119,36 +119,34 @@ TEST_F(Readers, AWindowEndsOnce) {
   Settle();  // the window goes
 }
 
-TEST_F(Readers, FieldsAreCalledByTheLabelThatLeadsToThemAndWindowsByTheirTitle) {
-  Add<TLabel>(0, "Horses")->Font().SetSize(20);
+TEST_F(Readers, FieldsAreCalledByTheLabelThatLeadsToThem) {
   auto* name = Add<TLabel>(100, "Enter Horse Name");
   auto* edit = Add<TEdit>(120, "Star");
   auto* words = Add<TLabel>(200, "1 Judge per Class");
   auto* box = Add<TCheckBox>(200, "");
   name->SetFocusControl(edit);
   words->SetFocusControl(box);
-  form->SetCaption("");
   form->Show();
-  EXPECT_EQ(Name(AccessibleOf(form.get())), "Horses");
   EXPECT_EQ(Name(AccessibleOf(edit)), "Enter Horse Name");
   EXPECT_EQ(Name(AccessibleOf(box)), "1 Judge per Class");
 }
 
-TEST_F(Readers, DialogsAndButtonsOfOneCaptionAreToldApart) {
-  auto* title = Add<TLabel>(0, "Enter Horse Name");
-  title->Font().SetSize(20);
+TEST_F(Readers, DialogsAndButtonsSayMoreThanTheirCaption) {
+  Add<TLabel>(0, "Horses");
+  Add<TLabel>(50, "Wrong Password");
   auto* button = Add<TButton>(100, "   New");
   button->SetHint("New Horse|Adds one to the list");
-  const std::string program = Application().Title();
-  Application().SetTitle("Paddora");
-  form->SetCaption("Paddora");
+  form->SetCaption("Horses");
   AnswerModal([&](TCustomForm& dialog) {
-    EXPECT_EQ(Name(AccessibleOf(&dialog)), "Enter Horse Name");
-    EXPECT_EQ(Name(AccessibleOf(button)), "New Horse");
+    const auto says = [](TControl& control) {
+      QAccessibleInterface* part = AccessibleOf(&control);
+      return Name(part) + ": " + part->text(QAccessible::Description).toStdString();
+    };
+    EXPECT_EQ(says(dialog), "Horses: Wrong Password");
+    EXPECT_EQ(says(*button), "New: New Horse");
     dialog.SetModalResult(mrOk);
   });
   form->ShowModal();
-  Application().SetTitle(program);
 }
 
 TEST_F(Readers, AFieldIsOneThing) {

@@ -21,7 +21,9 @@
 #include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 #include "platform/graphics/qt_canvas.h"
+#include "platform/ui/doorman.h"
 #include "platform/ui/qt_keyboard.h"
+#include "platform/ui/qt_keys.h"
 #include "platform/ui/qt_window.h"
 #include "platform/ui/session_end.h"
 #include "platform/widgets/dialogs.h"
@@ -52,10 +54,9 @@ class TThreshold : public QObject {
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (!receiver->isWindowType() || dynamic_cast<TWindow::TSystem*>(receiver)) return false;
     switch (event->type()) {
-      // Both presses of a double click belong to the button that has opened the dialog. In here the second one would
-      // choose the file that lies under the mouse, in place of the name that the program proposes.
       case QEvent::MouseButtonPress:
-      case QEvent::MouseButtonDblClick: return TickCount() - opened_ < TMetrics::DoubleClickTime;
+      case QEvent::MouseButtonDblClick:
+      case QEvent::MouseButtonRelease: return IsDropped(static_cast<QMouseEvent&>(*event));
       case QEvent::KeyPress:
         if (receiver == dialog_.windowHandle() && dialog_.isVisible()) BeActive();
         [[fallthrough]];
@@ -65,6 +66,15 @@ class TThreshold : public QObject {
   }
 
  private:
+  // The second press of a double click that has opened the dialog would choose the file under the mouse, in place of
+  // the name that the program proposes.
+  static bool IsDropped(const QMouseEvent& mouse) {
+    const QPoint at = mouse.globalPosition().toPoint();
+    const TPressTime time{static_cast<std::int64_t>(mouse.timestamp()), TickCount()};
+    return TDoorman::Drops(nullptr, mouse.type() == QEvent::MouseButtonRelease ? ikMouseUp : ikMouseDown,
+                           {{at.x(), at.y()}, ButtonOf(mouse.button()), time});
+  }
+
   // What is typed while the dialog closes is for the form below.
   bool GoesBelow(QKeyEvent& key) {
     if (dialog_.isVisible()) return false;
@@ -73,7 +83,6 @@ class TThreshold : public QObject {
   }
 
   QDialog& dialog_;
-  const std::int64_t opened_ = TickCount();
 };
 
 // Qt's dialogs are the only widgets in the program. They stand above the window that asks, and block it: not by the

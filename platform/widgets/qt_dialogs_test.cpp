@@ -219,15 +219,16 @@ TEST_F(FileDialogs, NoPlainLetterReplacesAFile) {
   EXPECT_EQ(ChooseFileToSave({.InitialDir = folder}), folder + "old.pdf");
 }
 
-TEST_F(FileDialogs, TheSecondPressOfADoubleClickChoosesNothing) {
+TEST_F(FileDialogsOfAWindow, TakeNoSecondPressOfADoubleClick) {
   TTestClock clock;
+  const TPoint mouse = choose->ClientToScreen({10, 10});
   In([&](QFileDialog& dialog) {
     const QWidget& cancel = *dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
     const QPointF at = cancel.mapTo(&dialog, cancel.rect().center());
     const auto click = [&] {
       for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
         const auto held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
-        QMouseEvent event(type, at, dialog.mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier);
+        QMouseEvent event(type, at, QPointF(mouse.X, mouse.Y), Qt::LeftButton, held, Qt::NoModifier);
         QApplication::sendEvent(dialog.windowHandle(), &event);
       }
     };
@@ -238,7 +239,9 @@ TEST_F(FileDialogs, TheSecondPressOfADoubleClickChoosesNothing) {
     EXPECT_FALSE(dialog.isVisible()) << "a click of its own";
     if (dialog.isVisible()) dialog.reject();
   });
-  EXPECT_FALSE(ChooseFileToSave({}));
+  Click(*choose, 10, 10);
+  EXPECT_EQ(asked_for, 1);
+  EXPECT_FALSE(chosen);
 }
 
 // One family calls its plain letters "Regular", the other one "Book"; and it is as if two makers brought that.

@@ -270,18 +270,22 @@ void TCustomRichEdit::Input(const std::function<TRichText()>& make, TTyping typi
 // --- Formats ------------------------------------------------------------------------------------------------
 
 TCharFormat TCustomRichEdit::SelFormat(TFormatParts* uniform) const {
-  const TCharFormat format = Document().CharFormat(Selection(), uniform);
-  return state_->NextFormat.value_or(format);
+  TCharFormat format = Document().CharFormat(Selection(), uniform);
+  if (state_->NextFormat) return *state_->NextFormat;
+  // Without a selection it is the format of what will be typed, which takes nothing over from a link before the caret.
+  // Only the highlight is that of the text: its button shows what was just marked.
+  if (!SelLength()) CopyParts(TypingFormat(), format, CharParts - TFormatParts{fpBackColor});
+  return format;
 }
 
 void TCustomRichEdit::SetSelFormat(const TCharFormat& format, TFormatParts parts) {
   const TBusy busy(this);
   const TTextRange range = Selection();
   if (!range.Length) {
-    const TCharFormat before = TypingFormat();
-    state_->NextFormat = before;
+    const TCharFormat shown = SelFormat();
+    state_->NextFormat = TypingFormat();
     CopyParts(format, *state_->NextFormat, parts);
-    if (state_->NextFormat != before) state_->SelectionDue = true, Report();
+    if (state_->NextFormat != shown) state_->SelectionDue = true, Report();
     return;
   }
   const TRichText before = Extract(range.Start, range.Length);

@@ -179,6 +179,7 @@ class TCustomRichEdit : public TScrollingWinControl, public TWideInput {
   void Input(const std::function<TRichText()>& make, TTyping typing);
   void Type(std::u16string_view text);
   void TypeReturn();
+  bool EraseBullet();
   void Erase(bool forward, bool word);
   void Restyle();
   void Restart(TRichText text, bool plain);

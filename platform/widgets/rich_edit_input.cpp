@@ -1,5 +1,4 @@
 // The rich-edit window's selection, and what keys and mouse do.
-#include "platform/core/clock.h"
 #include "platform/core/text.h"
 #include "platform/graphics/rich_characters.h"
 #include "platform/widgets/drag.h"
@@ -112,11 +111,11 @@ void TCustomRichEdit::PointAt(TPoint point) {
 void TCustomRichEdit::BeginSelection(TPoint point, TShiftState shift) {
   TState& state = *state_;
   const TPoint moved = point - state.PressedAt;
-  const bool third = state.DoubleClickTime && TickCount() - *state.DoubleClickTime <= TMetrics::DoubleClickTime &&
-                     std::abs(moved.X) <= 4 && std::abs(moved.Y) <= 4;
+  const bool third =
+      PressTime() - state.DoubleClick <= TMetrics::DoubleClickTime && std::abs(moved.X) <= 4 && std::abs(moved.Y) <= 4;
   const bool extend = shift.Has(ssShift);
   state.Unit = extend ? unChar : shift.Has(ssDouble) ? unWord : third ? unParagraph : unChar;
-  state.DoubleClickTime = state.Unit == unWord ? std::optional(TickCount()) : std::nullopt;
+  state.DoubleClick = state.Unit == unWord ? PressTime() : TPressTime();
   state.PressedAt = point;
   state.Dragged = false;
   state.Pressed = extend ? TTextRange{anchor_, 0} : UnitAt(point);
@@ -234,12 +233,20 @@ void TCustomRichEdit::Type(std::u16string_view text) {
 void TCustomRichEdit::TypeReturn() {
   const TBusy busy(this);
   const bool empty = !SelLength() && !Document().ParagraphRange(Document().ParagraphAt(caret_)).Length;
-  if (!empty || SelParagraph().Numbering == nuNone) return Type(u"\n");
-  if (CanChange() && !Is(csDestroying)) SetSelParagraph({}, {fpNumbering, fpStartIndent, fpOffset});
+  if (!empty || !EraseBullet()) Type(u"\n");
 }
 
+bool TCustomRichEdit::EraseBullet() {
+  if (SelParagraph().Numbering == nuNone) return false;
+  if (CanChange() && !Is(csDestroying)) SetSelParagraph({}, {fpNumbering, fpStartIndent, fpOffset});
+  return true;
+}
+
+// Backspace behind a bullet takes only the bullet.
 void TCustomRichEdit::Erase(bool forward, bool word) {
   const TBusy busy(this);
+  const bool starts_line = caret_ == Document().ParagraphRange(Document().ParagraphAt(caret_)).Start;
+  if (!forward && !SelLength() && starts_line && EraseBullet()) return;
   auto doomed = [&]() -> TTextRange {
     const TRichDocument& document = Document();
     if (SelLength()) return Selection();

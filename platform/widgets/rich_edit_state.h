@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "platform/ui/input.h"
 #include "platform/ui/timer.h"
 #include "platform/widgets/rich_edit.h"
 
@@ -40,8 +41,8 @@ struct TCustomRichEdit::TState {
   TUnit Unit = unChar;
   TTextRange Pressed;  // the unit where it began
   TPoint PressedAt;
-  bool Dragged = false;  // the mouse has gone far enough since to mark
-  std::optional<std::int64_t> DoubleClickTime;
+  bool Dragged = false;    // the mouse has gone far enough since to mark
+  TPressTime DoubleClick;  // the last press, when it was the second of one
 
   TTimer Blink{nullptr}, Drag{nullptr};
   bool CaretOn = true;

@@ -7,6 +7,7 @@
 #include "platform/graphics/rtf_testing.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace {
 
@@ -191,6 +192,12 @@ TEST_F(RichEdit, ParagraphsKeepTheirFormats) {
   TypeKey(VK_RETURN);
   EXPECT_EQ(format(2), TParaFormat{}) << "Enter in an empty bullet ends the list";
 
+  edit_->SetSelection(2, 0);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(Text(), "a\nb\n\nc");
+  EXPECT_EQ(format(1), TParaFormat{}) << "Backspace behind a bullet takes only the bullet";
+  Undo();
+
   edit_->SetSelection(0, 2);
   TypeKey(VK_DELETE);
   EXPECT_EQ(Text(), "b\n\nc");
@@ -299,12 +306,29 @@ TEST_F(RichEdit, ClicksSelectWordsAndParagraphs) {
   ClickMouse(mbRight);
   EXPECT_EQ(Selected(), "one Star's day");
 
+  // The program was busy, and hears of the last press as late as of the others.
+  for (const auto& [time, selected] : {std::pair{5000, ""}, {5200, "Star's"}, {9000, ""}}) {
+    const TPoint at = edit_->ClientToScreen({58, 10});
+    MouseInput(*TWindow::Of(*form_), {ikMouseDown, at - form_->BoundsRect().TopLeft(), at, mbLeft, {}, 0, time});
+    ReleaseMouse();
+    EXPECT_EQ(Selected(), selected) << time;
+  }
+
   clock_.Advance(1000);
   ClickMouse();
   PressMouse();
   MoveMouse(*edit_, 12, 10);
   ReleaseMouse();
   EXPECT_EQ(Selected(), "one Star's") << "dragging goes on by words";
+
+  // The program was busy, and hears of three clicks at once. The third one came five seconds later.
+  TWindow& window = *TWindow::Of(*edit_);
+  const TPoint screen = edit_->ClientToScreen({58, 10}), at = screen - window.Root().BoundsRect().TopLeft();
+  for (const std::int64_t told : {1000, 1100, 6100}) {
+    MouseInput(window, {ikMouseDown, at, screen, mbLeft, {ssLeft}, 0, told});
+    MouseInput(window, {ikMouseUp, at, screen, mbLeft, {}, 0, told});
+  }
+  EXPECT_EQ(Selected(), "");
 }
 
 TEST_F(RichEdit, ARightClickSaysWhatItsMenuIsFor) {
@@ -443,6 +467,7 @@ TEST_F(RichEdit, PastedFormatsEndWithWhatWasPasted) {
                    "{\\rtf1{\\colortbl;\\red0\\green0\\blue255;}"
                    "{\\field{\\*\\fldinst HYPERLINK \"www.a.org\"}{\\fldrslt{\\ul\\cf1 a.org}}}}");
   TypeKey('V', {ssCtrl});
+  EXPECT_EQ(edit_->SelFormat().Attributes, plain.Attributes) << "as what is typed";
   TypeText(" and I was third");
   EXPECT_EQ(Text(), "newa.org and I was third");
   EXPECT_EQ(AttributesAt(3), (TCharAttributes{caLink, caUnderline}));

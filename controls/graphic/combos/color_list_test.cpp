@@ -126,8 +126,7 @@ TEST_F(ColorList, StandsInColumns) {
   list.SetExtendedSelect(false);
   for (const int y : {4, 20, 36, 20}) Click(list, 5, y);
   TypeKey(VK_END);
-  EXPECT_EQ(list.SelCount(), 2);
-  EXPECT_TRUE(list.Selected(0) && list.Selected(2));
+  for (int i = 0; i < list.Count(); ++i) EXPECT_EQ(list.Selected(i), i == 0 || i == 2) << i;
 }
 
 }  // namespace
