@@ -520,6 +520,22 @@ TEST_F(Datasets, ALookupComboWritesTheLinksOfACalculatedField) {
   TypeKey(VK_RETURN);
   EXPECT_THAT(rides.FieldValues("Horse;HorseName"), ElementsAre(1, "Starlight"));
   EXPECT_EQ(horses.RecordCount(), 5);
+
+  // Without a field Escape brings the table back, whatever order and records a search has given it.
+  combo.SetDataSource(nullptr);
+  combo.Selected().Add("Name\t20\tName");
+  combo.SetShowMatchText(true);
+  for (const bool opens : {true, false}) {
+    combo.SetAutoDropDown(opens);
+    horses.SetIndexName("");
+    combo.SetLookupValue("2");
+    TypeText("star");
+    clock.Advance(300);
+    TypeKey(VK_ESCAPE);
+    EXPECT_EQ(combo.Text(), "Clover");
+    EXPECT_EQ(Number(horses), 2) << opens;
+    EXPECT_EQ(horses.RecordCount(), 5) << opens;
+  }
 }
 
 }  // namespace

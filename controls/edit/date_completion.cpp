@@ -63,6 +63,14 @@ class TDateCompleter {
     if (!halves && time_done) return;
     if (time_done) part = dpAMPM;
 
+    // Behind an hour or minutes typed by hand, "PM" may follow: the blank is one. The next one adds the half.
+    const bool typed = !time.empty() && IsDigit(time.back()) && part < dpSecond;
+    if (typed && (halves || part == dpHour)) {
+      text_ += halves ? ' ' : separator;
+      return;
+    }
+    if (halves && time.ends_with(' ')) part = dpAMPM;
+
     if (part == dpHour) {
       if (!time_only_ && !text_.ends_with(' ')) {
         text_ += ' ';

@@ -154,6 +154,7 @@ class TwwDBCustomDateTimePicker : public TwwFramedEdit<TCustomEdit>, public TwwC
   virtual void DropDown();
   virtual void CloseUp(bool accept);  // not accepted: the value from before is back
   bool IsDroppedDown() const override { return drop_down_.Shown(); }
+  bool HasCaret() const override { return false; }                // one part of the date is marked
   TwwPopupCalendar* Calendar() const { return calendar_.Get(); }  // null until it is first opened
 
   TCalcBoldDayEvent OnCalcBoldDay;

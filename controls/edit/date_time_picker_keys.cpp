@@ -121,6 +121,7 @@ TDateTime Stepped(TDateTime before, const TDateSubField& part, int key, const TD
     case 'y': move(date.Year, 1, 9999); break;
     case 'd': {
       if (!part.IsName()) {
+        if (key == VK_UP && DateOf(before) == DateOf(rules.Max)) break;  // the last day that is allowed
         move(date.Day, 1, DaysInMonth(date.Year, date.Month));
         break;
       }

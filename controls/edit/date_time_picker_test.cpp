@@ -381,6 +381,10 @@ TEST_F(DatePicker, LimitsCountWholeDays) {
   EXPECT_THROW(picker.SetMinDate(EncodeDate(2025, 1, 1)), EDateTimeError);
   picker.SetTime(0);
   EXPECT_EQ(picker.Text(), "12/31/2024") << "midnight is no reason to lose the date";
+  picker.SetFocus();
+  TypeKey(VK_RIGHT);
+  TypeKey(VK_UP);
+  EXPECT_EQ(picker.Text(), "12/31/2024") << "no other day of the month follows the last one";
   picker.SetDate(0);
   EXPECT_EQ(picker.Text(), "");
   EXPECT_EQ(picker.Date(), 0);

@@ -490,13 +490,15 @@ void TwwDBCustomEdit::DoPaste() {
 
 // False: the blank is an ordinary character here.
 bool TwwDBCustomEdit::AutoFillDateTime() {
-  if (!IsDateOrTime()) return false;
+  const bool date = IsDateEdit() || unbound_type_ == wwEdtDate;  // a field of texts may hold dates, too
+  const bool time = IsTimeEdit() || unbound_type_ == wwEdtTime;
+  if (!date && !time && !IsDateTimeEdit() && unbound_type_ != wwEdtDateTime) return false;
   const int length = static_cast<int>(EditText().size());
   const bool all = SelLength() == length;
   if (!all && SelStart() + SelLength() != length) return false;
   if (!BeginEdit()) return false;
   const std::string before = EditText();
-  const std::string text = CompleteDateTime(all ? "" : before, IsDateEdit(), IsTimeEdit());
+  const std::string text = CompleteDateTime(all ? "" : before, date, time);
   if (text == before) return true;
   ReplaceText(text);
   // The half of the day is marked: whoever types a time as it is shown goes on over it.

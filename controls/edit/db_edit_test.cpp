@@ -232,6 +232,13 @@ TEST_F(DbEdit, BlanksCompletePartByPart) {
   TypeKey(VK_END);
   TypeText(" ");
   EXPECT_EQ(edit.Text(), "12/");
+
+  TwwDBEdit& name = Add("Name");  // a field of texts
+  name.SetUnboundDataType(wwEdtDate);
+  name.SetFocus();
+  name.SelectAll();
+  TypeText(" ");
+  EXPECT_EQ(name.Text(), "11/");
 }
 
 TEST_F(DbEdit, TimesTypedByHand) {
@@ -240,6 +247,12 @@ TEST_F(DbEdit, TimesTypedByHand) {
   for (const char* typed : {"3/4/2021 5:06:00 pm", "3/4/2021 17:06"}) {
     Enter(edit, typed);
     EXPECT_NEAR(table.FieldByName("Moment").AsDateTime(), EncodeDate(2021, 3, 4) + EncodeTime(17, 6, 0), 1e-6) << typed;
+  }
+  TwwDBEdit& time = Add("");
+  time.SetUnboundDataType(wwEdtTime);
+  for (const char* typed : {"2:45 PM", "12:00 AM"}) {
+    Enter(time, typed);
+    EXPECT_EQ(time.Text(), typed);
   }
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
@@ -477,6 +490,24 @@ TEST_F(DbEdit, NumbersWithADisplayFormat) {
   Enter(place, "-12");
   EXPECT_EQ(table.FieldByName("Place").AsInteger(), -12);
   EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, AMaskIsCheckedFromTheFirstBackspaceOn) {
+  table.Edit();
+  table.FieldByName("Name").SetAsString("555-1234");
+  table.Post();
+  int checks = 0;
+  TwwDBEdit& edit = Add("Name");
+  edit.Picture().SetPictureMask("###-####");
+  edit.OnCheckValue = [&](TObject*, bool passes) { checks += !passes; };
+  form->Show();
+  edit.SetFocus();
+  TypeKey(VK_END);
+  TypeKey(VK_BACK);
+  EXPECT_EQ(edit.Text(), "555-123");
+  EXPECT_EQ(checks, 1);
+  TypeText("4");
+  Click(button);
 }
 
 TEST_F(DbEdit, PictureMasks) {

@@ -165,6 +165,7 @@ bool TwwIncrementalSearch::Stores(std::string_view property) const {
 }
 
 void TwwIncrementalSearch::Clear() {
+  timer_.SetEnabled(false);  // what was typed is no longer searched for
   last_search_text_.clear();
   SetText("");
 }

@@ -98,6 +98,10 @@ TEST_F(IncrementalSearch, SearchesOnceWhenTheTypingPauses) {
   search.PasteFromClipboard();
   clock.Advance(500);
   EXPECT_EQ(Num(), 2);
+  TypeText("x");
+  search.Clear();
+  clock.Advance(500);
+  EXPECT_EQ(Num(), 2) << "what was typed is no longer looked for";
 }
 
 TEST_F(IncrementalSearch, FindsTheSameTextAgain) {

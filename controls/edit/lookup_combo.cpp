@@ -52,9 +52,7 @@ TwwDBCustomLookupCombo::TwwDBCustomLookupCombo(TComponent* owner)
 
 void TwwDBCustomLookupCombo::Loaded() {
   inherited::Loaded();
-  if (!DataSource()) return LookupRecordChanged();
-  saved_ = {};  // the field may have been there before the lookup table
-  Link().Reset();
+  ReadAgain();  // the field may have been there before the lookup table
 }
 
 void TwwDBCustomLookupCombo::SetStyle(TwwDBLookupComboStyle style) {
@@ -80,13 +78,17 @@ void TwwDBCustomLookupCombo::SetLookupField(const std::string& names) {
   LookupTableOpened();
 }
 
-// Or another table, or other fields of it: what was found there holds no more.
+// Or another table was set, or other fields of it.
 void TwwDBCustomLookupCombo::LookupTableOpened() {
-  if (search_.UnderWay() || (opening_ && IsTyped()) || Is(csLoading)) return;
-  if (!list_.IsDataSetActive()) return CloseUp(false);
+  if (search_.UnderWay() || Is(csLoading)) return;
+  list_.IsDataSetActive() ? ReadAgain() : CloseUp(false);
+}
+
+// The value may have another name now. What somebody types stays.
+void TwwDBCustomLookupCombo::ReadAgain() {
   if (!DataSource()) return LookupRecordChanged();
-  saved_ = {};
-  Link().Reset();
+  value_.Record.Display.clear();
+  if (text_state_ == ltChosen) Link().Reset();
 }
 
 // --- Records ------------------------------------------------------------------------------------------------
@@ -117,26 +119,37 @@ std::vector<TField*> TwwDBCustomLookupCombo::StoredFields() const {
     for (int i : {1, 2})
       if (const TField* key = list_.KeyField(i)) fields.push_back(dataset.FindField(key->FieldName()));
   }
-  fields.resize(std::min(fields.size(), saved_.Keys.size()));
+  fields.resize(std::min(fields.size(), value_.Record.Keys.size()));
   return fields;
 }
 
+TwwLookupRecord::TKeys TwwDBCustomLookupCombo::StoredKeys() const {
+  TwwLookupRecord::TKeys keys;
+  const std::vector<TField*> stored = StoredFields();
+  for (std::size_t i = 0; i < stored.size(); ++i)
+    if (stored[i]) keys[i] = stored[i]->AsString();
+  return keys;
+}
+
 // The link tells of the first field only: the program may have changed another one since.
-const std::string& TwwDBCustomLookupCombo::FurtherKey(std::size_t number) const {
+const std::string& TwwDBCustomLookupCombo::FurtherKey(std::size_t number) {
   const std::vector<TField*> stored = StoredFields();
   const TField* field = !Modified() && number < stored.size() ? stored[number] : nullptr;
-  if (field && field->AsString() != list_.Chosen().Keys[number])
-    const_cast<TwwDBCustomLookupCombo*>(this)->Link().Reset();
+  if (field && field->AsString() != list_.Chosen().Keys[number]) Link().Reset();
   return list_.Chosen().Keys[number];
 }
 
+// Moves the lookup table there, unless the value is known already. Without a field the two always go together.
 TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys& keys) {
-  if (keys == saved_.Keys && !saved_.Display.empty() && !IsDetailLookupTable()) return saved_;
+  const bool known = keys == value_.Record.Keys && !value_.Record.Display.empty();
+  if (known && DataSource() && !IsDetailLookupTable()) return value_.Record;
   if (keys[0].empty()) return {};
   TwwLookupRecord record{keys, {}};
   list_.SetChosen(record);
   if (list_.LocateLookupRecord())
     record.Display = list_.ActiveRecord().Display;
+  else if (known && !DataSource() && LookupTable() && LookupTable()->State() != dsBrowse)
+    return value_.Record;  // the table cannot be read now
   else if (!list_.IsDataSetActive() || ReadsKey())
     record.Display = keys[0];
   return record;
@@ -145,7 +158,7 @@ TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys&
 void TwwDBCustomLookupCombo::ShowRecord(const TwwLookupRecord& record) {
   ForgetTyping();
   list_.SetChosen(record);
-  saved_ = record;
+  value_ = {record, IsDroppedDown() ? PlaceNow() : TPlace()};
   SetText(record.Display);
   if (Focused() && IsTextEditable()) SelectAll();
   Invalidate();
@@ -159,18 +172,14 @@ void TwwDBCustomLookupCombo::DataChange() {
     list_.ResultField = links.ResultField;
     list_.SetLookupField(links.KeyNames());
   }
-  TwwLookupRecord::TKeys keys;
-  const std::vector<TField*> stored = StoredFields();
-  for (std::size_t i = 0; i < stored.size(); ++i)
-    if (stored[i]) keys[i] = stored[i]->AsString();
-  TwwLookupRecord record = FindRecord(keys);
+  TwwLookupRecord record = FindRecord(StoredKeys());
   field = Field();  // handlers of the search may have closed the dataset
   if (field && IsCalculatedOrLookupField(*field)) record.Display = field->DisplayText();
   ShowRecord(record);
 }
 
 void TwwDBCustomLookupCombo::SetLookupValue(const std::string& value) {
-  if (!DataSource() && IsDroppedDown()) return;
+  if (!DataSource() && (IsDroppedDown() || search_.UnderWay())) return;
   ShowRecord(FindRecord({value}));
 }
 
@@ -182,28 +191,31 @@ void TwwDBCustomLookupCombo::SetDisplayValue(const std::string& text) {
 }
 
 void TwwDBCustomLookupCombo::RefreshDisplay() {
-  const TwwLookupRecord::TKeys keys = list_.Chosen().Keys;
-  saved_ = {};
-  ShowRecord(FindRecord(keys));
+  value_.Record.Display.clear();
+  ShowRecord(FindRecord(TwwLookupRecord::TKeys(list_.Chosen().Keys)));
 }
 
-// The lookup table has moved, or its records have changed: another name for ours shows at once.
+// The lookup table has moved, or its records have changed. That says something about a value at rest only.
 void TwwDBCustomLookupCombo::LookupRecordChanged() {
-  if (text_state_ != ltChosen || placing_ || writing_ || search_.UnderWay() || in_dialog_) return;
-  if (IsDroppedDown() || Is(csDestroying)) return;
+  if (text_state_ != ltChosen || IsDroppedDown() || search_.UnderWay() || Is(csDestroying)) return;
   if (!list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
   if (navigator_) {
     ShowRecord(list_.ActiveRecord());
     return SelectAll();
   }
-  if (list_.Chosen() != saved_) return;
-  if (!list_.IsChosen()) {
-    if (!IsDetailLookupTable() || !DataSource() || Modified() || saved_.Keys[0].empty()) return;
-    const TMeanwhile finding(placing_, true);  // other records stand there now, for another master record
-    return Link().Reset();
+  const TwwLookupRecord value = value_.Record;
+  if (Modified() || list_.Chosen() != value || value.Keys[0].empty()) return;
+  std::string name = value.Display;
+  if (list_.IsChosen()) {
+    name = list_.ActiveRecord().Display;  // it may have been renamed
+  } else if (name.empty() || (DataSource() && IsDetailLookupTable())) {
+    // Somebody was editing there when it was to be read, or other records stand there now, for another master record.
+    const TMeanwhile unknown(value_.Record.Display, std::string());
+    GetMappedDisplayText(value.Keys[0], name);
   }
-  const TwwLookupRecord now{saved_.Keys, list_.ActiveRecord().Display};
-  if (now.Display != saved_.Display && !Modified()) ShowRecord(now);
+  if (name == value.Display) return;
+  ShowRecord({value.Keys, name});
+  SetModified(false);  // nobody has typed
 }
 
 void TwwDBCustomLookupCombo::SetNavigator(bool value) {
@@ -233,9 +245,12 @@ bool TwwDBCustomLookupCombo::GetMappedDisplayText(const std::string& value, std:
     return true;
   }
   if (!display) return false;
-  text = value == saved_.Keys[0] ? saved_.Display : std::string();
+  TwwLookupRecord::TKeys keys = StoredKeys();  // the further ones are those of the same row
+  keys[0] = value;
+  text = keys == value_.Record.Keys ? value_.Record.Display : std::string();
   if (value.empty() || !text.empty() || LookupTable()->State() != dsBrowse) return true;
-  const TVariants found = LookupTable()->Lookup(key->FieldName(), {value}, display->FieldName());
+  const auto [names, values] = list_.SearchedKeys(keys);
+  const TVariants found = LookupTable()->Lookup(names, values, display->FieldName());
   if (!found.empty()) text = found[0].AsString();
   return true;
 }
@@ -251,7 +266,7 @@ void TwwDBCustomLookupCombo::PutText(const std::string& text) {
 }
 
 // False: the field must not change, and nothing has.
-bool TwwDBCustomLookupCombo::Take(const TwwLookupRecord& record) {
+bool TwwDBCustomLookupCombo::Take(TwwLookupRecord record) {
   {
     TMeanwhile writing(writing_, true);  // beginning to edit may read the record again
     if (DataSource() && !BeginEdit()) return false;
@@ -273,35 +288,58 @@ void TwwDBCustomLookupCombo::UpdateData() {
     for (std::size_t i = 0; i < stored.size(); ++i)
       if (stored[i] && stored[i]->AsString() != record.Keys[i]) stored[i]->SetAsString(record.Keys[i]);
   }
-  saved_ = record;
+  value_ = {record};
   Link().Reset();  // the field may have made something else of it
 }
 
+// --- Going back ---------------------------------------------------------------------------------------------
+
+TwwDBCustomLookupCombo::TPlace TwwDBCustomLookupCombo::PlaceNow() {
+  if (DataSource() || !list_.IsDataSetActive()) return {};
+  return {LookupTable()->Bookmark(), list_.ActiveRecord()};
+}
+
+void TwwDBCustomLookupCombo::ReturnToPlace() {
+  const TPlace place = value_.Place;
+  if (!IsTyped()) value_.Place = {};
+  if (place.Mark.empty() || !list_.IsDataSetActive() || LookupTable()->State() != dsBrowse) return;
+  TDataSet& table = *LookupTable();
+  if (table.BookmarkValid(place.Mark)) return search_.Unheard([&] { table.GotoBookmark(place.Mark); });
+  const TwwLookupRecord chosen = list_.Chosen();
+  list_.SetChosen(place.Record);  // a search has given the table another order, where the bookmark means nothing
+  list_.LocateLookupRecord();
+  list_.SetChosen(chosen);
+}
+
 void TwwDBCustomLookupCombo::Restore() {
+  const TwwLookupRecord value = value_.Record;
+  if (IsTyped()) search_.ShowAllRecords();
+  ReturnToPlace();
   if (DataSource())
     Link().Reset();
   else
-    ShowRecord(saved_);
+    ShowRecord(navigator_ && list_.IsDataSetActive() ? list_.ActiveRecord() : value);
   SetModified(false);
 }
 
 void TwwDBCustomLookupCombo::Reset() {
   Restore();
-  search_.ReturnToPlace();
   SelectAll();
 }
 
+// --- Focus --------------------------------------------------------------------------------------------------
+
 void TwwDBCustomLookupCombo::FocusLost() {
   inherited::FocusLost();
-  TMeanwhile leaving(leaving_, true);
-  CloseUp(true);
+  Close(true, true);
 }
 
 void TwwDBCustomLookupCombo::Exit() {
   inherited::Exit();
   if (DataSource()) return;
-  saved_ = list_.Chosen();
-  search_.KeepNewPlace();
+  const bool other = list_.Chosen() != value_.Record;
+  value_ = {list_.Chosen()};
+  if (other) list_.LocateLookupRecord();
   SetModified(false);
 }
 

@@ -55,8 +55,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   // --- Value -----------------------------------------------------------------------------------------------
   std::string GetDisplayValue() const { return IsTextEditable() ? Text() : GetLookupValue(); }
   const std::string& GetLookupValue() const { return list_.Chosen().Keys[0]; }
-  const std::string& GetLookupValue2() const { return FurtherKey(1); }
-  const std::string& GetLookupValue3() const { return FurtherKey(2); }
+  const std::string& GetLookupValue2() { return FurtherKey(1); }
+  const std::string& GetLookupValue3() { return FurtherKey(2); }
 
   // Shows the record with that key. While the list of a combo without a data source is open, the list decides.
   void SetLookupValue(const std::string& value);
@@ -158,37 +158,49 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   friend class TwwLookupSearch;
   friend class TwwPopupGrid;
 
-  // Field and record
+  struct TPlace {
+    TBookmark Mark;
+    TwwLookupRecord Record;
+  };
+
+  // Value
   bool CanChoose() const;
   bool ReadsKey() const;             // people read the key itself
   bool IsDetailLookupTable() const;  // it shows only records of a master record
   bool TakesAnyText() const { return style_ == csDropDown && ReadsKey(); }
   bool MayBeEmpty() const { return allow_clear_key_ || TakesAnyText(); }
   std::vector<TField*> StoredFields() const;
-  const std::string& FurtherKey(std::size_t number) const;
+  TwwLookupRecord::TKeys StoredKeys() const;
+  const std::string& FurtherKey(std::size_t number);
   TwwLookupRecord FindRecord(const TwwLookupRecord::TKeys& keys);
   void ShowRecord(const TwwLookupRecord& record);
-  void PutText(const std::string& text);
-  bool Take(const TwwLookupRecord& record);
-  bool TakeAndWrite(const TwwLookupRecord& record);
-  void LookupTableOpened();
+  void ReadAgain();
+  void LookupTableOpened();  // these two are called by the list
   void LookupRecordChanged();
+  TPlace PlaceNow();
+  void ReturnToPlace();
+  void Restore();
+
+  // Choice
+  void PutText(const std::string& text);
+  bool Take(TwwLookupRecord record);
+  bool MakeValue(TwwLookupRecord choice, bool leaving = false);
 
   // Typing
-  bool IsTyped() const { return text_state_ == ltTyped || text_state_ == ltUnknown || text_state_ == ltFound; }
+  bool IsTyped() const { return text_state_ == ltTyped || text_state_ == ltUnknown || text_state_ == ltKnown; }
   void TextTyped();
   void ForgetTyping();
   std::string DisplayFieldName() const;
   bool AskNotInList(const std::string& text);
-  bool FindTyped(const std::string& text, TwwLookupRecord& record);
   bool TakeTyped();
   void RefuseText();
-  void Restore();
 
   // List
+  bool InList() const { return in_list_ || IsDroppedDown(); }
   void PrepareTable();
   void GoOn(int key);
   void ListClick();
+  void Close(bool accept, bool leaving);
   void EndDialog(bool accept, bool by_typing);
 
   TwwLookupSearch search_{*this};
@@ -196,8 +208,6 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TTimer& search_timer_;
   TDropDown drop_down_{*this, [this] { CloseUp(true); }};
   TwwDropDownGridOptions grid_options_;
-  TwwLookupRecord saved_;        // what a refused text and Escape bring back
-  TwwLookupRecord opened_with_;  // what was chosen when the list opened
   TwwDBLookupComboStyle style_ = csDropDown;
   TLeftRight drop_down_alignment_ = taLeftJustify;
   TwwSeqSearchOptions search_options_{ssoEnabled};
@@ -205,21 +215,31 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   bool allow_clear_key_ = false, auto_drop_down_ = false, show_match_text_ = false, navigator_ = false,
        order_by_display_ = true, precise_edit_region_ = false, control_info_in_dataset_ = true;
 
+  // There are two records. The value is the one that the field names, without a field the one taken last. The choice,
+  // list_.Chosen(), is the one that the list marks and that Enter takes. The two differ only while somebody types or
+  // goes through the list: taking the choice makes it the value, and Escape makes the value the choice again.
+  //
+  // Without a field the table goes with the value, so Escape also brings it back to where it was: to `Place`, which is
+  // empty at all other times.
+  struct {
+    TwwLookupRecord Record;
+    TPlace Place{};
+  } value_;
+  TwwLookupRecord opened_with_;  // the choice when the list opened
+
   enum {
-    ltChosen,   // the text is the chosen record's
+    ltChosen,   // the text is the choice's name
     ltTyped,    // typed, and not searched for yet
-    ltUnknown,  // searched for: no record begins so
-    ltFound,    // searched for: the list marks the record
+    ltUnknown,  // searched for: it names no record
+    ltKnown,    // searched for: it means the choice
     ltRefused   // the typing is over; the text names no record, and stays in sight
   } text_state_ = ltChosen;
+  bool erasing_ = false;  // the last key was Backspace or Delete: a search completes nothing then
+  bool in_list_ = false;  // DropDown or CloseUp is at work: the beginning of a name is enough, as in the open list
 
-  bool erasing_ = false;    // the last key was Backspace or Delete: a search completes nothing then
-  bool placing_ = false;    // the combo itself changes its text: nobody has typed
-  bool writing_ = false;    // it changes the field: what the field says of that is no news
-  bool in_dialog_ = false;  // somebody else chooses in the lookup table: where that moves is no news yet
-  bool leaving_ = false;    // Exit follows, which writes the field and tells what does not fit
-  bool opening_ = false;    // in DropDown: what is typed is the beginning of a name already, as in an open list
-  bool closing_ = false;    // in CloseUp: a handler of the last search may show a dialog, which closes open lists, too
+  // What the combo itself does is no news to it. (To the lookup table: TwwLookupSearch::UnderWay.)
+  bool placing_ = false;  // it changes the text: nobody has typed
+  bool writing_ = false;  // it begins to edit, or changes the field
 };
 
 class TwwDBLookupCombo : public TwwDBCustomLookupCombo {

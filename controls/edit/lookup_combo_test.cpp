@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/data/memory_dataset.h"
+#include "platform/graphics/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/hint.h"
 #include "platform/ui/menu.h"
@@ -506,14 +507,121 @@ TEST_F(Lookup, TheTableComesBackFromHalfAName) {
   }
 }
 
-TEST_F(Lookup, ShowingAValueLeavesAnEditedTableAlone) {
+// Value and table part in no way, whoever moves them. Each case ends with what the combo shows and where the table is.
+TEST_F(Lookup, ValueAndTableStayTogether) {
+  const auto type = [](std::initializer_list<int> keys) {
+    for (const int key : keys) TypeKey(key);
+  };
+  const struct {
+    const char* Name;
+    std::function<void()> Do;
+    const char* Shows;
+    bool Bound = true;
+  } cases[] = {
+      {"read when nobody edits there any more",
+       [&] {
+         horses.Append();
+         results.Next();
+         EXPECT_EQ(combo.Text(), "");
+         EXPECT_EQ(horses.State(), dsInsert);
+         horses.Cancel();
+       },
+       "Star, Thunder"},
+      {"looked through, and not edited",
+       [&] {
+         type({VK_F4, VK_UP});
+         EXPECT_EQ(combo.Text(), "Biscuit");
+         EXPECT_EQ(results.State(), dsBrowse);
+         type({VK_ESCAPE});
+       },
+       "Clover, Biscuit"},
+      {"a search that finds nothing like it",
+       [&] {
+         combo.OnPerformCustomSearch = [](auto&&... all) { std::get<5>(std::tie(all...)) = true; };
+         TypeText("zz");
+         type({VK_RETURN});
+         EXPECT_EQ(combo.NotListed() + Horse(), "zz12");
+         type({VK_ESCAPE});
+       },
+       "Clover, Clover"},
+      {"chosen once more while the table is closed",
+       [&] {
+         horses.Close();
+         combo.SetLookupValue("12");
+         horses.Open();
+       },
+       "Clover, Biscuit", false},
+      {"the program chooses while a name is typed",
+       [&] {
+         combo.SetAutoDropDown(false);
+         combo.SetStyle(csDropDown);
+         TypeText("star");
+         clock.Advance(300);
+         combo.SetLookupValue("13");
+         type({VK_ESCAPE});
+       },
+       "Domino, Domino", false},
+      {"a list that could not open",
+       [&] {
+         combo.OnDropDown = [](TObject*) { throw EDatabaseError("not now"); };
+         type({VK_F4});
+         EXPECT_EQ(TakeErrors().size(), 1U);
+         combo.OnDropDown = nullptr;
+         horses.Last();
+         type({VK_ESCAPE});
+       },
+       "Clover, Thunder", false},
+      {"a navigator whose table goes on while a name is refused",
+       [&] {
+         combo.SetNavigator(true);
+         TypeText("zz");
+         Click(button);
+         horses.Last();
+         EXPECT_EQ(combo.NotListed(), "zz");
+         combo.SetFocus();
+         type({VK_ESCAPE});
+       },
+       "Thunder, Thunder", false},
+      {"a handler that chooses for a name that nobody has",
+       [&] {
+         combo.OnNotInList = [&](auto&&...) { combo.SetLookupValue("13"); };
+         TypeText("zz");
+         Click(button);
+         combo.SetFocus();
+         combo.OnNotInList = nullptr;
+       },
+       "Domino, Domino", false},
+      {"keys in capitals and small letters",
+       [&] {
+         horses.AddRecord({41, "STAR"});
+         horses.Refresh();
+         combo.Selected().SetText("HorseNum\t5\tNumber");
+         combo.SetLookupField("Horse");
+         combo.SetLookupValue("STAR");
+       },
+       "41, STAR", false},
+  };
   Show();
-  horses.Append();
-  results.Next();
-  EXPECT_EQ(horses.State(), dsInsert);
-  horses.Cancel();
-  combo.RefreshDisplay();
-  EXPECT_EQ(combo.Text(), "Star");
+  for (const auto& [name, act, shows, bound] : cases) {
+    combo.SetDataSource(bound ? &source : nullptr);
+    if (!bound) combo.SetLookupValue("12");
+    act();
+    EXPECT_EQ(combo.Text() + ", " + horses.FieldByName("Horse").AsString(), shows) << name;
+    combo.OnPerformCustomSearch = nullptr;
+    combo.SetNavigator(false);
+    results.Cancel();
+    results.First();
+  }
+}
+
+TEST_F(Lookup, AHandlerHearsOfKeysFirst) {
+  std::vector<int> heard;
+  combo.OnKeyDown = [&](TObject*, int& key, TShiftState) { heard.push_back(std::exchange(key, 0)); };
+  Show();
+  TypeKey(VK_F4);
+  TypeKey(VK_DOWN, Alt);
+  EXPECT_FALSE(combo.IsDroppedDown());
+  EXPECT_THAT(heard, ElementsAre(VK_F4, VK_DOWN));
 }
 
 TEST_F(Lookup, ATypedKeyIsStored) {
@@ -749,6 +857,30 @@ TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {
   rides.Edit();
   rides.FieldByName("Number").SetAsInteger(2);
   EXPECT_EQ(combo.GetLookupValue2(), "2") << "as the program has it now";
+
+  // Over the first key's own column, too.
+  auto& grid = *new TwwDBGrid(form.get());
+  grid.SetParent(form.get());
+  grid.SetBounds(10, 100, 200, 200);
+  combo.SetName("ClassCombo");
+  combo.Selected().Add("Class\t20\tClass");
+  combo.SetDataField("Ring");
+  grid.ControlType().Add("Ring;CustomEdit;ClassCombo;F");
+  grid.SetDataSource(&source);
+  rides.SetFieldValues("Ring;Number", {1, 1});
+  rides.Post();
+  for (const int number : {2, 1}) {
+    rides.Append();
+    rides.SetFieldValues("Ring;Number", {1, number});
+    rides.Post();
+  }
+  std::string names;
+  for (int row = 1; row <= 3; ++row) names += grid.AccessibleText(1, row) + ' ';
+  EXPECT_EQ(names, "Trail Hunter Trail ");
+  classes.Append();
+  rides.Prior();
+  classes.Cancel();
+  EXPECT_EQ(combo.Text(), "Hunter");
 }
 
 // Neither hidden by the open list, nor as long as what was pasted.

@@ -12,9 +12,9 @@
 // --- Opening ------------------------------------------------------------------------------------------------
 
 void TwwDBCustomLookupCombo::DropDown() {
-  if (IsDroppedDown() || opening_) return;
+  if (InList()) return;
   const TBusy busy(this);
-  TMeanwhile opening(opening_, true);
+  const TMeanwhile opening(in_list_, true);
   OnBeforeDropDown(this);
   if (Is(csDestroying)) return;
   TDataSet* table = LookupTable();
@@ -23,6 +23,7 @@ void TwwDBCustomLookupCombo::DropDown() {
     return;
   }
   if (table->InheritsFrom("TwwQuery") && table->GetDataSource()) EditField();  // that may make it ask anew
+  const TPlace place = IsTyped() ? value_.Place : PlaceNow();
   PrepareTable();
   const auto has_records = [this] { return LookupTable() && !LookupTable()->IsEmpty(); };
   const bool had_records = has_records();
@@ -44,6 +45,7 @@ void TwwDBCustomLookupCombo::DropDown() {
   const bool grows_left = drop_down_alignment_ == taRightJustify;
   const int room = grows_left ? right - area.Left : area.Right - corner.X;
   list_.Fit(std::max(drop_down_count_, 1), drop_down_width_, Width(), room);
+  value_.Place = place;  // not before: a handler may have raised
   opened_with_ = list_.Chosen();
   drop_down_.Show(list_);
   if (grows_left) list_.SetLeft(right - list_.Width());
@@ -55,7 +57,6 @@ void TwwDBCustomLookupCombo::DropDown() {
 
 // Its record, its order and its columns. A search of the program's may open it.
 void TwwDBCustomLookupCombo::PrepareTable() {
-  search_.RememberPlace();
   if (IsTyped())
     SearchTypedText();
   else if (!list_.LocateLookupRecord() && DataSource() && list_.IsDataSetActive())
@@ -71,61 +72,64 @@ void TwwDBCustomLookupCombo::PrepareTable() {
 
 // --- Closing ------------------------------------------------------------------------------------------------
 
-void TwwDBCustomLookupCombo::CloseUp(bool accept) {
-  if (!IsDroppedDown() || closing_) return;
-  const TMeanwhile closing(closing_, true);
-  if (accept) SearchTypedText();  // while the list can still mark the record
+void TwwDBCustomLookupCombo::CloseUp(bool accept) { Close(accept, false); }
+
+// `leaving`: Exit follows, which writes the field and tells what does not fit.
+void TwwDBCustomLookupCombo::Close(bool accept, bool leaving) {
+  if (!IsDroppedDown()) return;
   if (Capture() == &list_) SetCapture(nullptr);
-  drop_down_.Hide();
+  {
+    const TMeanwhile closing(in_list_, true);
+    drop_down_.Hide();  // first: a search may be slow, or ask something in a dialog
+    if (accept) SearchTypedText();
+  }
   SetCaretVisible(IsTextEditable());
   Invalidate();
   search_.ShowAllRecords();
 
   if (accept && navigator_ && !IsTyped() && list_.IsDataSetActive())
     list_.SetChosen(list_.ActiveRecord());  // what is in view
-  if (accept && !TakeTyped()) return search_.ReturnToPlace();
-  const TwwLookupRecord chosen = list_.Chosen();
-  const bool changed = accept && chosen != saved_ && TakeAndWrite(chosen);
+  if (accept && !TakeTyped()) return;
+  const bool taken = accept && MakeValue(list_.Chosen(), leaving);
   const bool refused = accept && text_state_ == ltRefused;
-  if (refused && !leaving_) RefuseInput(*this, WhyMisfit());  // else Exit tells
-  if (!changed && !refused) Restore();
-  if (accept) {
-    search_.KeepNewPlace();
-    list_.LocateLookupRecord();  // it may have been scrolled away
-  } else {
-    search_.ReturnToPlace();
-  }
+  if (refused && !leaving) RefuseInput(*this, WhyMisfit());
+  if (!taken && !refused) Restore();
+  if (accept) list_.LocateLookupRecord();  // it may have been scrolled away
   if (Focused()) SelectAll();
-  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? changed : accept);
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, DataSource() ? taken : accept);
 }
 
-// False: the field must not change, and nothing has.
-bool TwwDBCustomLookupCombo::TakeAndWrite(const TwwLookupRecord& record) {
+// False: it was the value already, or the field must not change.
+bool TwwDBCustomLookupCombo::MakeValue(TwwLookupRecord choice, bool leaving) {
+  if (choice == value_.Record || (DataSource() && choice.Keys == value_.Record.Keys)) {  // or only its name is new
+    value_ = {choice};
+    return false;
+  }
   try {
-    if (!Take(record)) return false;
+    if (!Take(choice)) return false;
   } catch (...) {  // somebody else may hold the record
     Restore();
     throw;
   }
-  if (!DataSource()) saved_ = record;
-  if (DataSource() && leaving_) return true;  // Exit writes it
+  if (!DataSource()) value_ = {choice};
+  if (DataSource() && leaving) return true;
   UpdateDataRecord();
   SetModified(false);
   return true;
 }
 
 void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::string&)>& dialog) {
-  if (in_dialog_) return;
+  if (search_.UnderWay()) return;
   const TBusy busy(this);
-  const TMeanwhile in_dialog(in_dialog_, true);
   const bool by_typing = IsTyped() && auto_drop_down_;
-  search_.RememberPlace();
+  if (!IsTyped()) value_.Place = PlaceNow();
   list_.LocateLookupRecord();
   search_.ShowInOrder();
   bool accept = false;
   std::exception_ptr failure;  // of a handler of the dialog, which then ends like a cancelled one
   try {
-    accept = dialog(by_typing ? Text() : std::string()) && list_.KeyField() && !LookupTable()->IsEmpty();
+    search_.Unheard([&] { accept = dialog(by_typing ? Text() : std::string()); });
+    accept = accept && list_.KeyField() && !LookupTable()->IsEmpty();
   } catch (...) {
     failure = std::current_exception();
   }
@@ -135,23 +139,21 @@ void TwwDBCustomLookupCombo::ChooseInDialog(const std::function<bool(const std::
 
 void TwwDBCustomLookupCombo::EndDialog(bool accept, bool by_typing) {
   search_.ShowAllRecords();
-  const TwwLookupRecord chosen = list_.ActiveRecord();
-  const bool other = chosen.Keys != saved_.Keys;
-  const bool changed = accept && other && TakeAndWrite(chosen);
-  if (accept && !other) saved_ = chosen;  // it may have got another name there
-  if (!changed && (accept || (by_typing && style_ == csDropDownList))) Restore();
-  if (accept)
-    search_.KeepNewPlace();
-  else
-    search_.ReturnToPlace();
+  const bool taken = accept && MakeValue(list_.ActiveRecord());
+  if (!taken && (accept || (by_typing && style_ == csDropDownList)))
+    Restore();
+  else if (!accept)
+    ReturnToPlace();
   if (Focused() && IsTextEditable()) SelectAll();
   const bool linked = Field() && IsCalculatedOrLookupField(*Field());
-  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, linked ? changed : accept);
+  OnCloseUp(this, LookupTable(), DataSource() ? DataSource()->DataSet() : nullptr, linked ? taken : accept);
 }
 
 // The user has gone on to another row.
 void TwwDBCustomLookupCombo::ListClick() {
-  if (!IsDroppedDown() || !DataSource() || FieldTakesText()) Take(TwwLookupRecord(list_.Chosen()));
+  if (!IsDroppedDown() || !DataSource() || FieldTakesText()) return void(Take(list_.Chosen()));
+  SetText(list_.Chosen().Display);  // looking through the list begins no editing
+  SelectAll();
 }
 
 void TwwDBCustomLookupCombo::CancelMode(TControl* sender) {

@@ -1,4 +1,4 @@
-// What keys do in a lookup combo, and how it finds the record that is typed.
+// Typing in a lookup combo, and its keys.
 #include "controls/edit/lookup_combo.h"
 
 #include "controls/services/component_places.h"
@@ -12,7 +12,7 @@ constexpr int UsualDelay = 200;  // milliseconds
 
 }  // namespace
 
-// --- Searching ----------------------------------------------------------------------------------------------
+// --- Typing -------------------------------------------------------------------------------------------------
 
 // The field that people read; its name is known while the table is still closed, too.
 std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
@@ -20,60 +20,25 @@ std::string TwwDBCustomLookupCombo::DisplayFieldName() const {
   return std::string(list_.Selected().Count() > 0 ? Split(list_.Selected()[0], '\t')[0] : Split(LookupField(), ';')[0]);
 }
 
-// The record of that name, or where it may be unfinished, the first one that begins so.
-bool TwwDBCustomLookupCombo::FindTyped(const std::string& text, TwwLookupRecord& record) {
-  if (text.empty() || (!search_options_.Has(ssoEnabled) && !OnPerformCustomSearch)) return false;
-  const std::string name = DisplayFieldName();
-  // A better one may stand behind the first that was found, unless the names are in order.
-  const auto take_better = [&] {
-    if (OnPerformCustomSearch || search_.IsInOrderOf(name)) return;
-    if (SearchLookupTable(text, name, mtExactMatch, false)) record = list_.ActiveRecord();
-  };
-  if (SameText(text, saved_.Display)) {  // others may have the same name
-    record = saved_;
-    list_.SetChosen(record);
-    list_.LocateLookupRecord();
-  } else {
-    const bool unfinished = IsDroppedDown() || opening_ || auto_drop_down_ || show_match_text_;
-    if (!SearchLookupTable(text, name, unfinished ? mtPartialMatchStart : mtExactMatch, false)) return false;
-    record = list_.ActiveRecord();
-    if (unfinished && !SameText(record.Display, text)) take_better();  // "Star" is Star, not Starlight before it
-  }
-  if (record.Display == text || !SameText(record.Display, text)) return true;
-  const TMeanwhile as_written(search_options_, TwwSeqSearchOptions{ssoEnabled, ssoCaseSensitive});
-  take_better();  // "Pole bending" is not Pole Bending where the list has both
-  return true;
-}
-
 void TwwDBCustomLookupCombo::SearchTypedText() {
   search_timer_.SetEnabled(false);
   if (text_state_ != ltTyped) return;
   text_state_ = ltUnknown;
+  std::string text(Trim(Text()));
   const TField* display = list_.DisplayField();
-  const bool limited = display && display->Size() > 0;  // the table has kept no more of it
-  const std::string text(
-      Trim(Text()).substr(0, limited ? static_cast<std::size_t>(display->Size()) : std::string::npos));
-  if (text.empty()) search_.ShowAllRecords();
-  TwwLookupRecord record;
-  bool found = FindTyped(text, record);
-  const bool completes = found && show_match_text_ && !erasing_ && CaretPos() == static_cast<int>(text.size());
-  if (completes && record.Display.size() > text.size()) {
+  if (display && display->Size() > 0) text = text.substr(0, static_cast<std::size_t>(display->Size()));  // as kept
+  const int length = static_cast<int>(text.size());
+  const bool completes = show_match_text_ && !erasing_ && CaretPos() == length;
+  const auto [record, known] = search_.Read(text, completes);
+  if (known && completes && record.Display.size() > text.size()) {
     PutText(record.Display);
-    SetSelection(static_cast<int>(record.Display.size()), static_cast<int>(text.size()));
-  } else if (TakesAnyText() && !SameText(record.Display, text)) {
-    record = {{text}, text};  // the list only shows what is near
-    found = false;
-  } else if (!found && !(text.empty() && MayBeEmpty())) {
-    record = saved_;
-    // "Star" was found on the way to "Starlihgt", who is nobody.
-    if (!IsDroppedDown() && !opening_) search_.ReturnToPlace(), search_.RememberPlace();
+    SetSelection(static_cast<int>(record.Display.size()), length);
   }
-  if (found && text_state_ != ltTyped) text_state_ = ltFound;  // a handler may have typed on
+  if (!known && !InList()) ReturnToPlace();  // "Star" was found on the way to "Starlihgt", who is nobody
+  if (known && text_state_ != ltTyped) text_state_ = ltKnown;  // a handler may have typed on
   list_.SetChosen(record);
   list_.TellChosen();
 }
-
-// --- Typing -------------------------------------------------------------------------------------------------
 
 void TwwDBCustomLookupCombo::Change() {
   const bool typed = Modified() && !placing_;
@@ -82,10 +47,10 @@ void TwwDBCustomLookupCombo::Change() {
 }
 
 void TwwDBCustomLookupCombo::TextTyped() {
-  search_.RememberPlace();
+  if (!IsTyped() && !IsDroppedDown()) value_.Place = PlaceNow();
   const bool stays = IsDroppedDown() && erasing_ && !Text().empty() && !Options().Has(loSearchOnBackspace);
-  const bool leads = stays && text_state_ == ltFound && !TakesAnyText();  // the marked record begins with what is left
-  text_state_ = leads ? ltFound : ltTyped;
+  const bool leads = stays && text_state_ == ltKnown && !TakesAnyText();  // the marked record begins with what is left
+  text_state_ = leads ? ltKnown : ltTyped;
   if (stays) return;
   const bool searches = !Text().empty() && (auto_drop_down_ || show_match_text_);
   if (IsDroppedDown() || (!DataSource() && !searches)) {  // the list and the value follow when the typing pauses
@@ -108,10 +73,7 @@ void TwwDBCustomLookupCombo::ForgetTyping() {
 bool TwwDBCustomLookupCombo::AskNotInList(const std::string& text) {
   const TwwLookupRecord before = list_.ActiveRecord();
   bool accept = true;
-  {
-    const TMeanwhile asking(in_dialog_, true);
-    OnNotInList(this, LookupTable(), text, accept);
-  }
+  OnNotInList(this, LookupTable(), text, accept);
   if (!accept) return false;
   const bool added = list_.DisplayField() && SearchLookupTable(text, DisplayFieldName(), mtExactMatch, false);
   const TwwLookupRecord now = list_.ActiveRecord();
@@ -130,7 +92,7 @@ bool TwwDBCustomLookupCombo::TakeTyped() {
   if (!IsTyped()) return true;
   SearchTypedText();
   const std::string text = Text();
-  const bool known = text.empty() ? MayBeEmpty() : text_state_ == ltFound || (TakesAnyText() && !OnNotInList);
+  const bool known = text_state_ == ltKnown;
   ForgetTyping();
   search_.ShowAllRecords();
   if (known || (!text.empty() && OnNotInList && AskNotInList(text))) {
@@ -140,6 +102,7 @@ bool TwwDBCustomLookupCombo::TakeTyped() {
     return text.empty();
   } else {
     text_state_ = ltRefused;
+    ReturnToPlace();
   }
   return true;
 }
@@ -154,33 +117,33 @@ bool TwwDBCustomLookupCombo::ChildKey(int key, TShiftState shift) {
   return Is(csDestroying) || inherited::ChildKey(key, shift);
 }
 
+// OnKeyDown hears of every key first, also of those that open and close the list.
 void TwwDBCustomLookupCombo::KeyDown(int& key, TShiftState shift) {
-  const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty(), list_only = style_ == csDropDownList;
-  if (shift.Has(ssAlt) && (key == VK_PRIOR || key == VK_NEXT) && !IsDroppedDown()) {  // as Alt and the arrows
-    key = 0;
-    return DropDown();
-  }
   erasing_ = key == VK_BACK || key == VK_DELETE;
-  if (erasing_ && list_only && !IsDroppedDown() && !allow_clear_key_) {
-    key = 0;
-    return;
-  }
-  // Enter takes the marked row in place of a refused text, which stays when the list is only looked at.
-  const bool takes_marked = key == VK_RETURN && IsDroppedDown() && !GetLookupValue().empty();
-  if (takes_marked && text_state_ == ltRefused) text_state_ = ltChosen;
-  inherited::KeyDown(key, shift);
-  if (erasing_ && key && list_only && !IsDroppedDown()) {
+  const bool clears = erasing_ && style_ == csDropDownList && !IsDroppedDown();
+  if (clears && !allow_clear_key_) key = 0;
+  if (key) TwwDBCustomEdit::KeyDown(key, shift);
+  if (!key || Is(csDestroying)) return;
+  if (clears) {
     key = 0;
     if (!Text().empty() && !ReadOnly()) Take({});
     return;
   }
-  const bool moves = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
-  if (plain && moves && IsDroppedDown()) GoOn(std::exchange(key, 0));
+  const bool page = key == VK_PRIOR || key == VK_NEXT, arrow = key == VK_UP || key == VK_DOWN;
+  if (page && shift.Has(ssAlt) && !IsDroppedDown()) {  // as Alt and the arrows
+    key = 0;
+    return DropDown();
+  }
+  // Enter takes the marked row in place of a refused text, which stays when the list is only looked at.
+  const bool takes_marked = key == VK_RETURN && IsDroppedDown() && !GetLookupValue().empty();
+  if (takes_marked && text_state_ == ltRefused) text_state_ = ltChosen;
+  HandleDropDownKeys(key, shift);
+  const bool plain = (shift * TShiftState{ssAlt, ssCtrl}).Empty();
+  if (plain && (page || arrow) && IsDroppedDown()) GoOn(std::exchange(key, 0));
 }
 
 // From the record that is marked or was typed last.
 void TwwDBCustomLookupCombo::GoOn(int key) {
-  search_.RememberPlace();
   SearchTypedText();
   list_.HandleKey(key);
 }

@@ -161,8 +161,23 @@ bool TwwDBLookupList::IsChosen() const {
   return true;
 }
 
+// "AB" is not "ab" where the table has both.
 bool TwwDBLookupList::FindKey(const std::string& value) {
-  return LocateFieldValue(true, *LookupTable(), key_names_[0], value, mtExactMatch, false, true);
+  const auto find = [&](bool case_sensitive) {
+    return LocateFieldValue(true, *LookupTable(), key_names_[0], value, mtExactMatch, case_sensitive, true);
+  };
+  return find(true) || find(false);
+}
+
+std::pair<std::string, TVariants> TwwDBLookupList::SearchedKeys(const TwwLookupRecord::TKeys& keys) const {
+  std::string names = key_names_[0];
+  TVariants values{keys[0]};
+  for (std::size_t i = 1; i < key_names_.size(); ++i) {
+    if (keys[i].empty()) continue;
+    names += ';' + key_names_[i];
+    values.emplace_back(keys[i]);
+  }
+  return {names, values};
 }
 
 bool TwwDBLookupList::LocateLookupRecord() {
@@ -184,22 +199,16 @@ bool TwwDBLookupList::LocateLookupRecord() {
     return IsChosen();
   }
 
-  std::string names = key_names_[0];
-  TVariants values{chosen_.Keys[0]};
-  for (std::size_t i = 1; i < key_names_.size(); ++i) {
-    if (chosen_.Keys[i].empty()) continue;
-    names += ';' + key_names_[i];
-    values.emplace_back(chosen_.Keys[i]);
-  }
+  const auto [names, values] = SearchedKeys(chosen_.Keys);
   if (values.size() == 1) return FindKey(chosen_.Keys[0]);
-  return link.Active() && LookupTable()->Locate(names, values, {loCaseInsensitive});
+  return link.Active() &&
+         (LookupTable()->Locate(names, values) || LookupTable()->Locate(names, values, {loCaseInsensitive}));
 }
 
 bool TwwDBLookupList::CanEdit() { return !DataSource() || field_link_.Edit(); }
 
 void TwwDBLookupList::SelectCurrent() {
   if (!CanEdit() || !DisplayField() || DataLink()->RecordCount() == 0) return;
-  selected_ = true;
   if (!IsChosen()) TellItemChosen(Row() * ColCount() + Col());  // also the first, where the list stood already
   SetChosen(ActiveRecord());
   field_link_.Modified();
@@ -270,10 +279,9 @@ bool TwwDBLookupList::SelectCell(int, int row) {
 }
 
 void TwwDBLookupList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
-  const int row = MouseCoord(x, y).Y, before = Row();
-  selected_ = false;
+  const bool same = MouseCoord(x, y) == TPoint(Col(), Row());  // else SelectCell is called
   TCustomGrid::MouseDown(button, shift, x, y);
-  if (GridState == gsSelecting && row == before && !selected_) SelectCurrent();
+  if (GridState == gsSelecting && same) SelectCurrent();
 }
 
 void TwwDBLookupList::TimedScroll(TSides directions) {

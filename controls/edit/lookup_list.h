@@ -89,6 +89,9 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   TwwLookupRecord ActiveRecord() const;  // where the table is; empty without records
   bool IsChosen() const;                 // the fields read the chosen record
 
+  // The names of the key fields for Locate and Lookup, and their values.
+  std::pair<std::string, TVariants> SearchedKeys(const TwwLookupRecord::TKeys& keys) const;
+
   // Moves the table to the chosen record. False: there is none, or the table is closed or being edited; it stays then.
   bool LocateLookupRecord();
 
@@ -127,7 +130,7 @@ class TwwDBLookupList : public TwwCustomDBGrid {
   std::vector<std::string> key_names_;
   TwwLookupRecord chosen_;
   TwwDBLookupListOptions list_options_;
-  bool selected_ = false, active_chosen_ = false;
+  bool active_chosen_ = false;  // while it paints: the active record is the chosen one
 };
 
 // The open list of a lookup combo, which keeps the focus and hands keys on.

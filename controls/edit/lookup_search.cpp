@@ -1,7 +1,6 @@
 #include "controls/edit/lookup_search.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "controls/edit/lookup_combo.h"
 #include "controls/services/field_texts.h"
@@ -9,7 +8,6 @@
 #include "controls/services/intl.h"
 #include "controls/services/properties_by_name.h"
 #include "controls/services/table_services.h"
-#include "platform/core/meanwhile.h"
 #include "platform/core/text.h"
 
 namespace {
@@ -57,50 +55,92 @@ void TwwLookupSearch::ShowInOrder() {
   TwwTableServices* table = combo_.OrderByDisplay() ? IndexedTable() : nullptr;
   const TField* display = combo_.List().DisplayField();
   if (!table || !display) return;
-  const TMeanwhile under_way(under_way_, true);
-  table->SelectIndexForField(display->FieldName());
+  Unheard([&] { table->SelectIndexForField(display->FieldName()); });
 }
 
 void TwwLookupSearch::ShowAllRecords() {
   TwwTableServices* table = IndexedTable();
   if (!table || !table->NarrowSearch()) return;
-  const TMeanwhile under_way(under_way_, true);
-  table->CancelSearchRange();
+  Unheard([&] { table->CancelSearchRange(); });
 }
 
 // --- Finding ------------------------------------------------------------------------------------------------
 
+TwwLookupReading TwwLookupSearch::Read(const std::string& text, bool completes) {
+  const TwwLookupReading nobody{combo_.value_.Record, false};
+  if (text.empty()) {
+    ShowAllRecords();
+    return combo_.MayBeEmpty() ? TwwLookupReading{{}, true} : nobody;
+  }
+  TwwLookupRecord record;
+  const bool found = FindName(text, record);
+  if (!combo_.TakesAnyText()) return found ? TwwLookupReading{record, true} : nobody;
+  if (found && (completes || SameText(record.Display, text))) return {record, true};
+  return {{{text}, text}, !combo_.OnNotInList};  // the list only shows what is near
+}
+
+// The record of that name, or where the name may be unfinished, the first one that begins so.
+bool TwwLookupSearch::FindName(const std::string& name, TwwLookupRecord& record) {
+  if (!combo_.SeqSearchOptions().Has(ssoEnabled) && !combo_.OnPerformCustomSearch) return false;
+  const bool unfinished = combo_.InList() || combo_.AutoDropDown() || combo_.ShowMatchText();
+  const std::string field = combo_.DisplayFieldName();
+  TwwDBLookupList& list = combo_.List();
+  const auto find = [&](TwwLocateMatchType match) {
+    const bool found = combo_.SearchLookupTable(name, field, match, false);
+    if (found) record = list.ActiveRecord();
+    return found;
+  };
+  if (SameText(name, combo_.value_.Record.Display)) {  // others may have the same name
+    record = combo_.value_.Record;
+    list.SetChosen(record);
+    list.LocateLookupRecord();
+  } else if (!find(unfinished ? mtPartialMatchStart : mtExactMatch)) {
+    return false;
+  }
+  if (combo_.OnPerformCustomSearch) return true;
+  // "Star" is Star, though Starlight may stand before it. In the order of the names it does not.
+  if (unfinished && !SameText(name, record.Display) && !IsInOrderOf(field)) find(mtExactMatch);
+  const bool in_other_letters = name != record.Display && SameText(name, record.Display);
+  if (in_other_letters && FindAsWritten(name, field)) record = list.ActiveRecord();
+  return true;
+}
+
 bool TwwLookupSearch::Find(const std::string& value, const std::string& field, TwwLocateMatchType match,
                            bool stored_key) {
-  TDataSet* table = combo_.LookupTable();
-  if (under_way_ || !table || value.empty()) return false;
+  if (under_way_ || !combo_.LookupTable() || value.empty()) return false;
   const TMeanwhile under_way(under_way_, true);
-  const TField* searched = table->Active() ? table->FindField(field) : nullptr;
-  if (searched && !IndexedTable() && !table->IsEmpty() && searched->AsString() == value) return true;
+  TDataSet& table = *combo_.LookupTable();
+  const TField* searched = table.Active() ? table.FindField(field) : nullptr;
+  TwwTableServices* indexed = IndexedTable();
+  if (searched && !indexed && !table.IsEmpty() && searched->AsString() == value) return true;
   if (combo_.OnPerformCustomSearch) {
     bool found = false;
     combo_.DoPerformCustomSearch(field, value, stored_key, found);
-    return found && combo_.List().IsDataSetActive();
+    return found && UpperCase(TextOf(field)).find(UpperCase(value)) != std::string::npos;  // else it has not moved
   }
   if (!IsValidSearchTextForField(searched, value)) return false;
-  TwwTableServices* indexed = IndexedTable();
-  if (indexed && (stored_key || combo_.OrderByDisplay()) && indexed->SelectIndexForField(field))
-    return FindByIndex(value, field, match);
-  const bool case_sensitive = combo_.SeqSearchOptions().Has(ssoCaseSensitive);
-  const bool quick = IsQuickToLocate(*table, field, case_sensitive);
-  return LocateFieldValue(true, *table, field, value, match, case_sensitive, quick);
+  bool found;
+  if (indexed && (stored_key || combo_.OrderByDisplay()) && indexed->SelectIndexForField(field)) {
+    found = FindByIndex(value, field, match);
+  } else {
+    const bool case_sensitive = combo_.SeqSearchOptions().Has(ssoCaseSensitive);
+    found = LocateFieldValue(true, table, field, value, match, case_sensitive,
+                             IsQuickToLocate(table, field, case_sensitive));
+  }
+  if (found && stored_key && TextOf(field) != value) FindAsWritten(value, field);
+  return found;
 }
 
-// --- The table's place --------------------------------------------------------------------------------------
-
-void TwwLookupSearch::RememberPlace() {
-  if (!combo_.DataSource() && place_.empty() && combo_.List().IsDataSetActive())
-    place_ = combo_.LookupTable()->Bookmark();
-}
-
-void TwwLookupSearch::ReturnToPlace() {
-  const TBookmark place = std::exchange(place_, {});
-  if (place.empty() || !combo_.List().IsDataSetActive()) return;
+// In just these letters: "AB" is not "ab" where the table has both.
+bool TwwLookupSearch::FindAsWritten(const std::string& value, const std::string& field) {
+  if (!combo_.List().IsDataSetActive()) return false;  // a handler has closed it
+  const TMeanwhile under_way(under_way_, true);
   TDataSet& table = *combo_.LookupTable();
-  if (table.State() == dsBrowse && table.BookmarkValid(place)) table.GotoBookmark(place);
+  return LocateFieldValue(true, table, field, value, mtExactMatch, true, IsQuickToLocate(table, field, true));
+}
+
+// Of the active record, if there is one.
+std::string TwwLookupSearch::TextOf(const std::string& field) const {
+  const TField* found = combo_.List().IsDataSetActive() ? combo_.LookupTable()->FindField(field) : nullptr;
+  return found ? found->AsString() : "";
 }

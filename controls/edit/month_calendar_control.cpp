@@ -186,14 +186,15 @@ void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(JoinDateTime(val
 
 bool TwwMonthCalendar::SetSelectionRange(TDateTime a, TDateTime b) { return SetSelRange(b, a); }
 
+// The other end may lie too far away. Then the range begins anew with this day, and setting the other end completes it.
 void TwwMonthCalendar::SetSelStart(TDateTime day) {
   limits_.Check(day);
-  SetSelectionRange(GetSelEnd(), day);
+  if (DateOf(day) && !SetSelectionRange(GetSelEnd(), day)) SetSelectionRange(day, day);
 }
 
 void TwwMonthCalendar::SetSelEnd(TDateTime day) {
   limits_.Check(day);
-  SetSelectionRange(day, GetSelStart());
+  if (DateOf(day) && !SetSelectionRange(day, GetSelStart())) SetSelectionRange(day, day);
 }
 
 std::uint32_t TwwMonthCalendar::BoldDays(int year, int month) {
@@ -383,7 +384,7 @@ void TwwMonthCalendar::KeyDown(int& key, TShiftState shift) {
 
 // The present day stays one end of the range.
 void TwwMonthCalendar::ExtendSelection(int days) {
-  const TDateTime anchor = DateOf(value_), first = SelFirst(), last = SelLast();
+  const TDateTime first = SelFirst(), last = SelLast(), anchor = std::clamp(DateOf(value_), first, last);
   const bool at_end = last > anchor || (last == first && days > 0);
   const TDateTime moved = (at_end ? last : first) + days;
   if (!InLimits(moved) || !SetSelRange(anchor, moved)) Beep();

@@ -213,6 +213,12 @@ TEST_F(MonthCalendar, MarksDaysAndRanges) {
   EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2004, 2, 18));
   TypeKey(VK_NEXT);
   EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2004, 2, 18)) << "a range has no next month";
+
+  calendar.SetSelStart(EncodeDate(2010, 1, 1));  // far from the other end
+  calendar.SetSelEnd(EncodeDate(2010, 1, 10));
+  TypeKey(VK_RIGHT, {ssShift});
+  EXPECT_EQ(calendar.GetSelStart(), EncodeDate(2010, 1, 1));
+  EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2010, 1, 11));
 }
 
 TEST_F(MonthCalendar, ARangeThatStaysIsNoChange) {

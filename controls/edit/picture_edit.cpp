@@ -155,6 +155,7 @@ void TwwCustomMaskEdit::KeyPress(char& key) {
   inherited::KeyPress(key);
   if (!key) return;
   if (HasPictureMask() && IsTextCharacter(key)) TypeWithPicture(key);
+  if (HasPictureMask() && key == VK_BACK) EditField();  // a window that only shows its record is read-only until then
   if (HasPictureMask() && key == VK_BACK && OnCheckValue && !WindowReadOnly()) {
     std::string rest = Text();
     const int length = std::max(SelLength(), SelStart() > 0 ? 1 : 0), start = SelStart() - (SelLength() ? 0 : length);

@@ -196,6 +196,8 @@ TEST_F(TableServices, ADetailTableFollowsItsMaster) {
   EXPECT_EQ(combo.Text(), "Moonlight");
   results.Prior();
   EXPECT_EQ(combo.Text(), "Thunder");
+  horses.Last();
+  EXPECT_EQ(horses.FieldByName("Horse").AsString() + ", " + combo.Text(), "Domino, Thunder") << "anybody may move it";
   TypeText("do");
   TypeKey(VK_RETURN);
   EXPECT_EQ(results.FieldByName("Num").AsInteger(), 5);

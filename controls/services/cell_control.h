@@ -25,6 +25,9 @@ class TwwCellControl {
   // The control needs this key, which otherwise leads to another cell: an arrow from one button of a group to the next.
   virtual bool KeepsKey(int /*key*/, TShiftState /*shift*/) const { return false; }
 
+  // One moves a caret in its text. Where there is none, Home, End and the arrows lead to another cell at once.
+  virtual bool HasCaret() const { return true; }
+
   // All rows of the column show the control's picture, as they do for a check box, and not a text.
   virtual bool ShowsInEveryRow() const { return false; }
 };

@@ -43,7 +43,7 @@ bool CanLocate(const TField& field, const std::string& value, TwwLocateMatchType
   if (value.empty() || match == mtPartialMatchAny || IsCalculatedOrLookupField(field)) return false;
   if (match == mtExactMatch && value.back() == ' ') return false;         // keys do not keep it
   if (match == mtPartialMatchStart && value.back() == '*') return false;  // Locate takes it off
-  if (dynamic_cast<const TBlobField*>(&field)) return false;
+  if (dynamic_cast<const TBlobField*>(&field) || field.DataType() == ftBoolean) return false;
   return match == mtExactMatch || field.DataType() == ftString;
 }
 
@@ -125,7 +125,7 @@ bool LocateFieldValue(bool from_first, TDataSet& dataset, const std::string& fie
   if (!use_locate && GlobalIntl().ADO().UseLocateWhenFindingValue())
     use_locate = dataset.InheritsFrom("TCustomADODataSet");
   if (CanLocate(*field, value, match)) {
-    const bool by_key = field->DataType() != ftBoolean && FieldsMapToIndex(dataset, field_name, case_sensitive);
+    const bool by_key = FieldsMapToIndex(dataset, field_name, case_sensitive);
     if (from_first && (use_locate || by_key)) return Locate(*field, value, match, case_sensitive);
     if (by_key && match == mtPartialMatchStart) return NextInOrder(*field, value, case_sensitive);
     if (by_key && !TFieldTest(*field, value, match, case_sensitive).Matches())

@@ -14,9 +14,10 @@ class Locating : public testing::Test {
     visits_->FieldDefs().Add({"Horse", ftString, 30});
     visits_->FieldDefs().Add({"Cost", ftFloat});
     visits_->FieldDefs().Add({"Notes", ftMemo});
+    visits_->FieldDefs().Add({"Paid", ftBoolean});
     visits_->IndexDefs().Add({"ByHorse", "Horse;Cost", {ixCaseInsensitive}});
     visits_->IndexDefs().Add({"ByCost", "Cost", {}});
-    visits_->AddRecord({"Bella", 1.5, "a quiet day"});
+    visits_->AddRecord({"Bella", 1.5, "a quiet day", true});
     visits_->AddRecord({"bella Donna", 20.0, "{\\rtf1\\ansi A \\b loud\\b0  day\\par}"});
     visits_->AddRecord({"Carlo", 300.0, {}});
     visits_->AddRecord({"Bella", {}, "quiet again"});
@@ -48,6 +49,7 @@ TEST_F(Locating, FirstRecordThatMatches) {
     EXPECT_EQ(find("Horse", "", mtPartialMatchAny), 0);
     EXPECT_EQ(find("Notes", "a loud day", mtExactMatch), 2);
     EXPECT_EQ(find("Notes", "rtf", mtPartialMatchAny), 0);
+    EXPECT_EQ(find("Paid", "1", mtExactMatch), 0) << "the text is True";
   }
 }
 
