@@ -1,7 +1,9 @@
 #include "controls/grid/data_grid.h"
 
 #include "controls/grid/cell_hint.h"
+#include "controls/grid/grid_notices.h"
 #include "controls/grid/grid_painter.h"
+#include "controls/grid/grid_proportions.h"
 #include "controls/grid/pressed_title.h"
 #include "platform/core/published.h"
 #include "platform/ui/application.h"
@@ -162,7 +164,9 @@ TwwCustomDBGrid::TwwCustomDBGrid(TComponent* owner)
     : TCustomGrid(owner),
       painter_(new TPainter(*this)),
       pressed_title_(new TPressedTitle(*this)),
-      hint_(new TCellHint(*this)) {
+      hint_(new TCellHint(*this)),
+      notices_(new TNotices(*this)),
+      proportions_(new TProportions(*this)) {
   title_font_ = Font();
   title_font_.OnChange = {this, &TwwCustomDBGrid::TitleFontChanged};
   selected_.OnChange = {this, &TwwCustomDBGrid::SelectedEdited};

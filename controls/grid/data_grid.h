@@ -11,6 +11,7 @@
 #include "controls/grid/ini_attributes.h"
 #include "controls/grid/over_cell.h"
 #include "controls/grid/paint_options.h"
+#include "controls/grid/selected_records.h"
 #include "platform/data/data_link.h"
 #include "platform/graphics/image_list.h"
 #include "platform/widgets/buttons.h"
@@ -19,6 +20,15 @@ class TwwCellExpander;
 class TwwCustomDBGrid;
 class TwwIButton;
 class TwwMemoDialog;
+
+// Where to find what a grid does:
+//
+//   data_grid         settings, beginning and end      grid_keys, grid_mouse   what the user does
+//   grid_layout       rows and columns, their sizes    grid_editing            from a typed text to the field
+//   grid_records      following the dataset, moving    grid_cells              where cells are, and what they say
+//
+// What only a TwwDBGrid does: grid_controls (over cells), grid_fields, grid_memos, grid_selection, grid_storage. All
+// else in this folder are classes of their own, each with a manual in its header.
 
 // Shows a grid the records around the active one, and knows which field each column shows.
 class TwwGridDataLink : public TDataLink {
@@ -88,7 +98,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   // Where the active record stands among the data rows. It is right at once, also while the dataset's controls are
   // disabled.
   int GetDataRow() const { return link_.ActiveRecord() - record_offset_; }
-  void SetDataRow(int data_row);     // the record in that row becomes the active one; the dataset's events do not fire
+  void SetDataRow(int data_row);     // the record in that row becomes the active one; BeforeScroll does not fire
   void ShowOnDataRow(int data_row);  // scrolls until the active record stands there, as far as there are records
 
   // What the neighbouring buffered record has in that field; false: there is none.
@@ -152,7 +162,7 @@ class TwwCustomDBGrid : public TCustomGrid {
   // --- Keeping up with the dataset: mostly the grid's own business -----------------------------------------
   void UpdateRowCount();  // gives the grid as many rows as records fit
   void UpdateScrollBar();
-  void InvalidateCurrentRow() { InvalidateRow(Row()); }
+  void InvalidateCurrentRow() { group_field_.empty() ? InvalidateRow(Row()) : Invalidate(); }  // others show its group
   void InvalidateFooter();
 
   bool IgnoreDataChanges = false;  // changed data neither repaints nor fires events
@@ -325,7 +335,9 @@ class TwwCustomDBGrid : public TCustomGrid {
   virtual bool IsMemoCell(int data_col) const;
   bool IsRichTextColumn(int data_col) const;
   virtual bool UsesCellControl(int /*col*/, int /*row*/) const { return false; }  // a control edits it, or nothing does
-  virtual void HideCustomControl() {}
+  virtual void HideCustomControl() {}  // raises Abort when the control does not let the user go
+  bool TryHideCustomControl();         // false: it does not
+  virtual void ShowCustomControl() {}  // what edits the current cell comes back, while the user is in the grid
   virtual bool CustomControlVisible() const { return false; }
   virtual void DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell);
   virtual bool DrawControlInCell(TCanvas&, const TwwCustomDrawGridCellInfo&, const std::string& /*text*/) {
@@ -367,11 +379,10 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool AcquireFocus();                          // false: the control before does not let it go
   void MoveToNextRecord(), MoveToPriorRecord();
   void WriteText(TField& field, const std::string& text);  // what typing it there would do
-  void ForgetProportions() { saved_widths_.clear(); }      // the next layout takes them from Selected
+  void ForgetProportions();                                // the next layout takes them from Selected
   void HandOn(TWinControl& editor, int key);               // gives it a key that the grid's handlers have seen
 
   int ClickedCol() const { return clicked_col_; }  // the last press chose a cell of this column; -1: it chose none
-  static bool SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b);
 
   // Between rows of the grid and the link's buffered records; below 0 for the titles.
   int RecordAt(int row) const { return row < TitleOffset() ? -1 : row - TitleOffset() + record_offset_; }
@@ -421,6 +432,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   class TPainter;       // grid_painter.h
   class TPressedTitle;  // pressed_title.h
   class TCellHint;      // cell_hint.h
+  class TNotices;       // grid_notices.h
+  class TProportions;   // grid_proportions.h
 
   template <class T>
   void Relayout(T& member, const T& value) {
@@ -442,9 +455,7 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Columns
   bool Neighbour(const std::string& field_name, int step, std::string& value);
-  TwwColumn* FindColumn(std::string_view field_name) const;
-  TwwColumn& ShownColumn(int data_col) const;
-  void UpdateColumnControls();
+  void UpdateColumns();
   int ColumnWidth(int data_col);
   std::string ColumnField(int data_col) const;
   std::string ColumnTitle(int data_col) const;
@@ -452,20 +463,16 @@ class TwwCustomDBGrid : public TCustomGrid {
   void StoreWidths();
   int DataColumns() const;
   void LayOut();
-  int LeastColWidth();
   void FollowWidth();
-  void ResizeGroup();
-  void SetProportionalWidth(int col, int width);
 
   // Records
+  bool FitRows();
   void SyncCurrentRow();
-  bool IsCurrent(const TBookmark& record);
   TBookmark RecordInRow(int row);
   std::optional<int> RowOfRecord(const TBookmark& record, int row);
   bool GoToRecord(const TBookmark& record, int row);
   void MoveRecords(int distance);
   bool UntouchedInsert();
-  void UpdateFooter();
   void GoToThumb(int number);
 
   // Cells
@@ -478,7 +485,10 @@ class TwwCustomDBGrid : public TCustomGrid {
 
   // Keys and mouse
   void SetCurrentCol(int col);
+  void GoToDataCol(int data_col, bool opens_editor);
   bool CanAddRecord() const;
+  void CtrlKeyAction(int key);
+  void DeleteRecord();
   void TabMove(bool forward);
   bool HandleDittoKey(int key, TShiftState shift);
   void UpdateFieldFromEditor();
@@ -496,6 +506,8 @@ class TwwCustomDBGrid : public TCustomGrid {
   const std::unique_ptr<TPainter> painter_;
   const std::unique_ptr<TPressedTitle> pressed_title_;
   const std::unique_ptr<TCellHint> hint_;
+  const std::unique_ptr<TNotices> notices_;
+  const std::unique_ptr<TProportions> proportions_;
   TwwGridDataLink link_{*this};
   TScrollingWinControl* bar_ = nullptr;  // the vertical scroll bar, which stands beside the rows only
 
@@ -525,38 +537,24 @@ class TwwCustomDBGrid : public TCustomGrid {
   bool own_title_font_ = false;  // TitleFont was set, and does not follow the parent's font
 
   // --- Columns -----------------------------------------------------------------------------------------------
-  std::vector<std::unique_ptr<TwwColumn>> columns_;  // by data column
-  // Keep their footers while the dataset is closed, and are made when somebody first asks for them.
-  mutable std::vector<std::unique_ptr<TwwColumn>> resting_columns_;
-  const std::unique_ptr<TwwColumn> empty_column_ = std::make_unique<TwwColumn>(*this, "");
-  std::vector<int> saved_widths_;              // the proportions, by column
-  int sized_col_ = -1, size_start_width_ = 0;  // the column whose border was dragged, while the others make room
-  int layout_lock_ = 0;                        // above 0 nothing lays the grid out
-  bool layout_again_ = false;                  // one was asked for while the grid was laid out: it follows
-  bool editing_selected_ = false;              // the grid itself changes Selected, and needs no layout for that
+  mutable TwwColumnList columns_{*this};
+  int layout_lock_ = 0;            // above 0 nothing lays the grid out
+  bool layout_again_ = false;      // one was asked for while the grid was laid out: it follows
+  bool editing_selected_ = false;  // the grid itself changes Selected, and needs no layout for that
 
   // --- Records -----------------------------------------------------------------------------------------------
-  unsigned openings_ = 0;  // counts for TUndisturbed how often the dataset has opened or closed
+  // How often the dataset has opened or closed, for TUndisturbed where only records matter. For what has to do with
+  // columns Rearrangements() counts both.
+  unsigned openings_ = 0;
   int record_offset_ = 0;
   int parity_ = 0;              // 1: the even data rows have the alternate colour, not the odd ones
   int clicked_col_ = -1;        // see ClickedCol
-  bool counting_rows_ = false;  // in UpdateRowCount, which changes what it is called for
+  bool counting_rows_ = false;  // in FitRows, which changes what it is called for
 
   // --- Text under way ----------------------------------------------------------------------------------------
   std::string edit_text_;     // what the in-cell editor shows
   TRef<TField> typed_field_;  // the field that it is for, once it was changed
   bool handing_on_ = false;   // the editor gets a key that the grid's handlers have seen, and does not call them again
-
-  // --- Who has heard of what ---------------------------------------------------------------------------------
-  TBookmark shown_record_;        // the record of the last OnRowChanged
-  int last_entered_col_ = -1;     // the column of the last OnColEnter; -1: the dataset is closed
-  bool enter_pending_ = false;    // the dataset opened before the grid had its window: OnColEnter is still to come
-  bool leaving_col_ = false;      // in OnColExit: a handler that goes on to another column does not call it again
-  bool wrapping_ = false;         // the record changes with the column: no editor opens on the way
-  bool quiet_cells_ = false;      // OnCellChanged is called once when column and record change together
-  bool top_row_told_ = false;     // OnTopRowChanged was called since the thumb was let go
-  bool footer_dirty_ = false;     // the records may add up to something else: OnUpdateFooter is still to come
-  bool updating_footer_ = false;  // in OnUpdateFooter
 
   TPoint link_cell_{-1, -1};  // the "URL-Link" cell under the mouse
   bool has_focus_ = false;
@@ -596,11 +594,9 @@ class TwwDBGrid : public TwwCustomDBGrid {
   void SetDisableThemes(bool value) { disable_themes_ = value; }
 
   // --- Several records ---------------------------------------------------------------------------------------
-  // In the order in which they were selected. A record leaves it when its bookmark no longer holds: it is deleted or
-  // filtered out, or in a table of the engine gets another key or order. All do when the dataset closes or is another.
-  // Copy the list before moving through it.
+  // In the order in which they were selected (selected_records.h). Copy the list before moving through it.
   const std::vector<TBookmark>& SelectedBookmarks();
-  void SortSelectedList();  // puts it into the order of the records
+  void SortSelectedList() { selection_.Sort(); }  // puts it into the order of the records
   void SelectRecord() override;
   void UnselectRecord() override;
   void UnselectAll() override;
@@ -609,7 +605,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   bool IsSelectedRecord() override;
   bool IsSelectedRow(int data_row) override;
   bool IsCurrentRecordSelected();
-  const TBookmark* FindSelectedBookmark();  // the active record's entry; null: none
+  const TBookmark* FindSelectedBookmark() { return selection_.FindActive(); }  // the active record's entry; or null
 
   TEvent<TwwDBGrid*, bool /*selecting*/, bool& /*accept*/> OnMultiSelectRecord, OnMultiSelectAllRecords;
 
@@ -638,7 +634,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
 
  protected:
   void CreateWnd() override;
-  void CacheRowSelection() override;
+  void CacheRowSelection() override { selection_.NoteRows(); }
   void DataLinkActiveChanged(bool active) override;
   void DataChanged() override;
   void Scroll(int distance) override;
@@ -648,6 +644,7 @@ class TwwDBGrid : public TwwCustomDBGrid {
   int FixedDataCols() const override { return user_fixed_cols_; }
   bool UsesCellControl(int col, int row) const override;
   void HideCustomControl() override;
+  void ShowCustomControl() override;
   bool CustomControlVisible() const override { return cell_control_.Visible(); }
   bool DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, const std::string& text) override;
   void DoColEnter() override;
@@ -670,9 +667,9 @@ class TwwDBGrid : public TwwCustomDBGrid {
   bool IsPickerCell(int data_col) const;
   bool CellControlsActive();
   void AttachCellControls();
+  void AssignCellControls();
   void PrepareControl(TWinControl& control, const std::string& field_name);
   void LockControl(TWinControl& control, bool lock);
-  void ShowCustomControl();
   bool FocusCellControl();
   bool ToggleCheckBoxCell(int data_col);
   void OpenRichText(int data_col);
@@ -681,28 +678,22 @@ class TwwDBGrid : public TwwCustomDBGrid {
   void SelectByClick(int data_col, TMouseButton button, TShiftState shift) override;
   void ToggleSelection();
   bool MaySelect(bool selecting);
-  void ForgetLostRecords();
-  void CheckSelection();
-  const std::vector<TBookmark>& OrderedSelection();
   void NoteFieldLayout();
   std::vector<TStoredColumn> ColumnsToStore();
 
-  std::vector<TBookmark> selection_;
-  std::vector<TBookmark> ordered_;   // the same as the records stand, as far as order_known_
-  std::vector<bool> selected_rows_;  // by buffered record
-  TBookmark anchor_;                 // where a range begins
-  TRef<TDataSet> selection_of_;
+  TwwSelectedRecords selection_{*DataLink()};
   TwwIniAttributes ini_{*this};
-  std::vector<TStoredColumn> field_layout_;
+  std::vector<TStoredColumn> field_layout_;  // to be stored
   TwwControlOverCell cell_control_{*this};
   TRef<TWinControl> picker_;
   std::vector<TRef<TWinControl>> locked_controls_;  // read-only only because of the column they stand over
   TwwExportOptions export_options_{*this};
   TwwMemoAttributes memo_attributes_{mSizeable, mWordWrap};
   int user_fixed_cols_ = 0;
-  int checked_records_ = -1;  // how many the dataset had when the selection was last checked
-  bool exiting_ = false, opening_ = false, load_all_rtf_ = false;
-  bool disable_themes_ = false, shown_once_ = false, order_known_ = false;
+  bool load_all_rtf_ = false, disable_themes_ = false;
+  bool opening_ = false;     // the fields are only getting what Selected says, and do not change it
+  bool exiting_ = false;     // the user leaves the grid, and with it the control over the cell
+  bool shown_once_ = false;  // the stored layout was read
 };
 
 // The button in the corner of a grid with indicators.

@@ -57,3 +57,39 @@ void TwwColumn::SetFooterValue(const std::string& text) {
   footer_ = text;
   grid_.InvalidateFooter();
 }
+
+// --- All of them -------------------------------------------------------------------------------------------
+
+TwwColumn& TwwColumnList::At(int data_col) {
+  return data_col >= 0 && data_col < Count() ? *shown_[static_cast<std::size_t>(data_col)] : none_;
+}
+
+TwwColumn* TwwColumnList::Find(std::string_view field_name) {
+  for (const auto* list : {&shown_, &hidden_})
+    for (const auto& column : *list)
+      if (SameText(column->FieldName(), field_name)) return column.get();
+  return nullptr;
+}
+
+TwwColumn& TwwColumnList::OfField(std::string_view field_name) {
+  TwwColumn* column = Find(field_name);
+  return column ? *column : none_;
+}
+
+TwwColumn& TwwColumnList::ToCome(const std::string& field_name) {
+  TwwColumn* column = Find(field_name);
+  return column ? *column : *hidden_.emplace_back(std::make_unique<TwwColumn>(grid_, field_name));
+}
+
+bool TwwColumnList::Show(const std::vector<std::string>& field_names) {
+  const auto names = [](const std::string& name, const auto& column) { return SameText(column->FieldName(), name); };
+  if (std::ranges::equal(field_names, shown_, names)) return false;
+  std::ranges::move(shown_, std::back_inserter(hidden_));
+  shown_.clear();
+  for (const std::string& name : field_names) {
+    const auto known = std::ranges::find_if(hidden_, [&](const auto& column) { return names(name, column); });
+    shown_.push_back(known != hidden_.end() ? std::move(*known) : std::make_unique<TwwColumn>(grid_, name));
+    if (known != hidden_.end()) hidden_.erase(known);
+  }
+  return true;
+}

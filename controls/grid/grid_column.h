@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/ui/win_control.h"
 
@@ -41,4 +43,25 @@ class TwwColumn {
   int line_ = 0;  // where its line was: a field may have several
   TRef<TWinControl> control_;
   bool always_show_ = false;
+};
+
+// All columns of a grid. Each keeps its object, with the footer text, for as long as the grid shows its field, and also
+// while the dataset is closed.
+class TwwColumnList {
+ public:
+  explicit TwwColumnList(TwwCustomDBGrid& grid) : grid_(grid), none_(grid, "") {}
+
+  int Count() const { return static_cast<int>(shown_.size()); }
+  TwwColumn& At(int data_col);                             // an empty one where there is none
+  TwwColumn& OfField(std::string_view field_name);         // the same
+  TwwColumn& ToCome(const std::string& field_name);        // one that will show when the dataset opens
+  bool Show(const std::vector<std::string>& field_names);  // false: it is these already
+  void ForgetHidden() { hidden_.clear(); }
+
+ private:
+  TwwColumn* Find(std::string_view field_name);
+
+  TwwCustomDBGrid& grid_;
+  TwwColumn none_;
+  std::vector<std::unique_ptr<TwwColumn>> shown_, hidden_;
 };

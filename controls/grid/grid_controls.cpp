@@ -1,13 +1,11 @@
-// What TwwDBGrid adds: its own layout, controls over cells, memos and check boxes.
+// The controls over the cells of a TwwDBGrid, and the keys and clicks that go into them.
 #include "controls/grid/cell_expander.h"
 #include "controls/grid/data_grid.h"
 #include "controls/grid/grid_keys.h"
-#include "controls/grid/memo_dialog.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/component_places.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/field_texts.h"
-#include "controls/services/lookup_fields.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/properties_by_name.h"
 #include "platform/core/clock.h"
@@ -16,154 +14,12 @@
 #include "platform/ui/application.h"
 #include "platform/ui/message.h"
 
-namespace {
-
-constexpr int MemoRead = 65536;  // bytes, for rich text says much before its first word
-
-std::string MemoBeginning(TField& field) {
-  auto* blob = dynamic_cast<TBlobField*>(&field);
-  if (!blob || field.IsNull()) return {};
-  std::string bytes(MemoRead, '\0');
-  const int read = field.DataSet()->CreateBlobStream(*blob, bmRead)->Read(bytes.data(), MemoRead);
-  bytes.resize(static_cast<std::size_t>(std::max(read, 0)));
-  return bytes;
-}
-
-}  // namespace
-
-// --- Layout ------------------------------------------------------------------------------------------------
-
-void TwwDBGrid::Loaded() {
-  const TBusy busy(this);
-  if (const TCustomForm* form = ParentForm(this)) ini_.FormName = form->Name();
-  inherited::Loaded();
-  TMeanwhile opening(opening_, true);
-  InitLayout();
-}
-
-void TwwDBGrid::DataLinkActiveChanged(bool active) {
-  TMeanwhile opening(opening_, true);
-  ForgetLostRecords();
-  inherited::DataLinkActiveChanged(active);
-  if (active) InitLayout();
-}
-
-void TwwDBGrid::InitLayout() {
-  TDataSet* dataset = DataLink()->DataSet();
-  if (Is(csLoading) || Is(csDestroying)) return;
-  if (!HandleAllocated()) AttachCellControls();  // those of a grid that is still hidden, too
-  if (!DataLink()->Active()) return;
-  if (ControlInfoInDataset()) PruneLookupLists(*dataset);
-  const auto& fields = dataset->Fields();
-  const bool calculates = std::any_of(fields.begin(), fields.end(), [](auto* field) { return field->Calculated(); });
-  if (Selected().Count() > 0 && !calculates) SelectedChanged();
-}
-
-void TwwDBGrid::SelectedChanged() {
-  TDataSet* dataset = DataLink()->DataSet();
-  bool shows = false;  // lines of fields that there are no more would leave nothing
-  for (int i = 0; DataLink()->Active() && i < Selected().Count(); ++i)
-    shows = shows || dataset->FindField(GetSelectedPart(Selected(), i, spFieldName));
-  if (UseTFields() && shows) {
-    try {
-      TControlsDisabled disabled(*dataset);
-      ApplySelectedToFields(*dataset, Selected());
-    } catch (const EConvertError&) {
-      // A width that is no number: the fields stay as they are.
-    }
-  }
-  inherited::SelectedChanged();
-}
-
-// The lines follow what has become of the fields, so that columns are the same when the dataset opens again.
-void TwwDBGrid::SyncSelectedFromFields() {
-  if (!UseTFields() || opening_ || !DataLink()->Active() || Selected().Count() == 0) return;
-  TStrings lines;
-  for (int i = 0; i < FieldCount() && Fields(i); ++i) {
-    const TField& field = *Fields(i);
-    std::string line = field.FieldName() + '\t' + std::to_string(field.DisplayWidth()) + '\t' + field.DisplayLabel();
-    if (const int old = FindSelectedField(&Selected(), field.FieldName()); old >= 0)
-      for (const TSelectedPart part : {spReadOnly, spGroup})
-        if (static_cast<int>(Split(Selected()[old], '\t').size()) > part)
-          line += '\t' + GetSelectedPart(Selected(), old, part);
-    lines.Add(line);
-  }
-  if (lines.Count() > 0 && lines.Text() != Selected().Text()) WriteSelected(lines);
-}
-
-void TwwDBGrid::SetFixedCols(int count) {
-  if (count < 0 || count == user_fixed_cols_) return;
-  user_fixed_cols_ = count;
-  LayoutChanged();
-}
-
-void TwwDBGrid::SetMemoAttributes(TwwMemoAttributes attributes) {
-  memo_attributes_ = attributes;
-  Invalidate();
-}
-
-void TwwDBGrid::LayoutChanged() {
-  const TBusy busy(this);
-  inherited::LayoutChanged();
-  ShowCustomControl();
-}
-
-void TwwDBGrid::UpdateColumnWidths() {
-  SyncSelectedFromFields();
-  AttachCellControls();
-  inherited::UpdateColumnWidths();
-  for (int i = 0; i < FieldCount() && IndicatorOffset() + i < ColCount(); ++i) {
-    TwwColumn& column = GetColumn(i);
-    const bool edits = IsEditControlTypeName(column.kind_);
-    if (edits) {
-      const auto parts = Split(column.parameters_, ';');
-      TWinControl* control = FindCellControl(std::string(parts[0]));
-      column.control_ = control;
-      column.always_show_ = control && parts.size() > 1 && parts[1] == "T";
-      if (!control) column.kind_.clear();
-    }
-    const TField* field = Fields(i);
-    const bool special =
-        column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex" || IsSelectedCheckBoxColumn(i);
-    if (field && field->Calculated() && special) SetTabStops(IndicatorOffset() + i, true);
-  }
-  NoteFieldLayout();
-}
+// --- Controls over cells -----------------------------------------------------------------------------------
 
 void TwwDBGrid::GetFieldControlType(const std::string& field_name, std::string& kind, std::string& parameters) const {
   inherited::GetFieldControlType(field_name, kind, parameters);
   if (EditControlOptions().Has(ecoDisableCustomControls) && IsEditControlTypeName(kind)) kind.clear();
 }
-
-// --- Texts -------------------------------------------------------------------------------------------------
-
-std::string TwwDBGrid::GetCellDisplayText(int data_col) {
-  TField* field = Fields(data_col);
-  if (!field) return {};
-  if (IsMemoCell(data_col)) {
-    const bool rich = IsRichTextColumn(data_col);
-    if (field->DataSet()->IsEmpty() && field->DataSet()->State() != dsInsert) return {};
-    if (!rich && !memo_attributes_.Has(mGridShow)) return "(Memo)";
-    try {
-      return RichTextToPlainText(rich && !load_all_rtf_ ? MemoBeginning(*field) : field->AsString());
-    } catch (const Exception&) {
-      return "(Memo)";
-    }
-  }
-  const TwwColumn& column = GetColumn(data_col);
-  if (column.ControlKind() == "URL-Link") {
-    std::string text, link;
-    SplitURLLink(field->AsString(), text, link);
-    return text;
-  }
-  std::string text;
-  if (auto* control = dynamic_cast<TwwCellControl*>(column.Control());
-      control && control->GetMappedDisplayText(field->AsString(), text))
-    return text;
-  return field->DisplayText();
-}
-
-// --- Controls over cells -----------------------------------------------------------------------------------
 
 TWinControl* TwwCustomDBGrid::FindCellControl(const std::string& name) {
   TComponent* root = EditControlOptions().Has(ecoSearchOwnerForm) ? GetOwnerFormOrFrame(this) : ParentForm(this);
@@ -266,9 +122,31 @@ void TwwDBGrid::LockControl(TWinControl& control, bool lock) {
     std::erase_if(locked_controls_, is_this);
 }
 
+// The control that each column has, if any.
+void TwwDBGrid::AssignCellControls() {
+  for (int i = 0; i < FieldCount() && IndicatorOffset() + i < ColCount(); ++i) {
+    TwwColumn& column = GetColumn(i);
+    const bool edits = IsEditControlTypeName(column.kind_);
+    if (edits) {
+      const auto parts = Split(column.parameters_, ';');
+      TWinControl* control = FindCellControl(std::string(parts[0]));
+      column.control_ = control;
+      column.always_show_ = control && parts.size() > 1 && parts[1] == "T";
+      if (!control) column.kind_.clear();
+    }
+    const TField* field = Fields(i);
+    const bool special =
+        column.Control() || column.kind_ == "Bitmap" || column.kind_ == "ImageIndex" || IsSelectedCheckBoxColumn(i);
+    if (field && field->Calculated() && special) SetTabStops(IndicatorOffset() + i, true);
+  }
+}
+
 // Over the current cell, as long as the user is in the grid.
 void TwwDBGrid::ShowCustomControl() {
-  if (ContainsFocus()) PlaceCellControl();
+  if (!ContainsFocus()) return;
+  const TUndisturbed still(this, Rearrangements());
+  PlaceCellControl();
+  if (still && Options().Has(dgAlwaysShowEditor)) ShowCellEditor();
 }
 
 void TwwDBGrid::PlaceCellControl() {
@@ -276,19 +154,19 @@ void TwwDBGrid::PlaceCellControl() {
   const TUndisturbed still(this, Rearrangements());
   const int data_col = GetCurrentDataCol();
   const TRef<TWinControl> control = Fields(data_col) && CellControlsActive() ? GetCellControl(data_col) : nullptr;
-  if (still && control.Get() != cell_control_.Get()) HideCustomControl();
+  if (still && control.Get() != cell_control_.Get() && !TryHideCustomControl()) return;
   if (!still || data_col != GetCurrentDataCol()) return;
   cell_control_ = control;
   const TRect cell = Mirrored(GetCellRectFull(Col(), Row()));
   const bool has_row = DataLink()->RecordCount() > 0 || DataLink()->DataSet()->CanModify();
-  if (!control || cell.Empty() || !has_row) return HideCustomControl();
-  PrepareControl(*control.Get(), std::string(Fields(data_col)->FieldName()));
+  if (!control || cell.Empty() || !has_row) return void(TryHideCustomControl());
+  PrepareControl(*control.Get(), std::string(Fields(data_col)->FieldName()));  // before one sees it
   if (!still || !control || !cell_control_.Place(cell) || !still) return;
   HideEditor();
   if (Options().Has(dgAlwaysShowEditor) && Focused() && control && control->CanFocus()) control->SetFocus();
 }
 
-// The command under way ends when the control does not let the focus go.
+// Raises Abort when the control does not let the focus go.
 void TwwDBGrid::HideCustomControl() {
   if (cell_control_.Leaving() || Is(csDestroying) || (GetExpandButton() && GetExpandButton()->Toggling())) return;
   const TBusy busy(this);
@@ -299,7 +177,7 @@ void TwwDBGrid::HideCustomControl() {
 }
 
 bool TwwDBGrid::FocusCellControl() {
-  if (!CustomControlVisible()) ShowCustomControl();  // it was out of the way while the grid got another size
+  if (!CustomControlVisible()) ShowCustomControl();  // it comes a moment after the focus
   if (!CustomControlVisible() || !cell_control_->CanFocus()) return false;
   if (!cell_control_->ContainsFocus()) cell_control_->SetFocus();
   return cell_control_ && cell_control_->ContainsFocus();
@@ -325,8 +203,12 @@ bool TwwDBGrid::DrawControlInCell(TCanvas& canvas, const TwwCustomDrawGridCellIn
 
 // --- Following ---------------------------------------------------------------------------------------------
 
+// Before something moves, the control over the cell goes, and writes what was typed into it. When all has moved, the
+// control of the new cell comes. So handlers of OnColExit and of scrolling see none, and those of OnColEnter the new
+// one.
+
 void TwwDBGrid::DataChanged() {
-  CheckSelection();
+  selection_.DataChanged();
   inherited::DataChanged();
   ShowCustomControl();
 }
@@ -337,7 +219,7 @@ void TwwDBGrid::Scroll(int distance) {
 }
 
 void TwwDBGrid::TopLeftChanged() {
-  HideCustomControl();
+  TryHideCustomControl();
   inherited::TopLeftChanged();
   ShowCustomControl();
 }
@@ -412,13 +294,6 @@ void TwwDBGrid::DblClick() {
   if (IsRichTextColumn(data_col) && FocusCellControl()) OpenRichText(data_col);
 }
 
-// A rich text's control has a window for long texts, which F2 opens.
-void TwwDBGrid::OpenRichText(int data_col) {
-  if (!IsRichTextColumn(data_col) || !cell_control_) return;
-  TwwGridKeys::Press(*cell_control_.Get(), VK_F2);
-  InvalidateCell(Col(), Row());
-}
-
 void TwwDBGrid::CellClicked(TPoint cell, TMouseButton button, TShiftState, TPoint at, bool moved) {
   if (button != mbLeft) return;
   if (EditControlOptions().Has(ecoCheckboxSingleClick) && ToggleCheckBoxCell(cell.X - IndicatorOffset())) return;
@@ -459,27 +334,4 @@ bool TwwDBGrid::ToggleCheckBoxCell(int data_col) {
   Fields(data_col)->SetEditText(SameText(now, checked) ? unchecked : checked);
   InvalidateCurrentRow();
   return true;
-}
-
-void TwwDBGrid::ShowMemoDialog() { ShowMemoOf(GetCurrentDataCol()); }
-
-void TwwDBGrid::ShowMemoOf(int data_col) {
-  const TUndisturbed still(this, Rearrangements()), alive(this);
-  TField* field = Fields(data_col);
-  if (!field || memo_attributes_.Has(mDisableDialog)) return;
-  TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
-  TwwMemoAttributes attributes = memo_attributes_;
-  if (!CanEditGrid() || field->ReadOnly() || GetColumn(data_col).ReadOnly()) attributes += {mViewOnly};
-  dialog->SetDataSource(DataSource());
-  dialog->SetDataField(field->FieldName());
-  dialog->SetMemoAttributes(attributes);
-  dialog->SetCaption(ReplaceText(field->DisplayLabel(), "~", " "));
-  dialog->Font() = Font();
-  dialog->SetDlgLeft(-1);
-  OnMemoOpen(this, dialog.get());
-  const bool confirmed = still && dialog->Execute();
-  if (!alive) return;
-  OnMemoClose(this, !confirmed);
-  InvalidateCurrentRow();
-  HideEditor();
 }

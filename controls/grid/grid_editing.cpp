@@ -114,7 +114,8 @@ void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
     if (const auto date = ScanDateText(text, GlobalIntl().DefaultEpochYear())) return field.SetAsDateTime(*date);
   }
   const auto* number = dynamic_cast<const TNumericField*>(&field);
-  if (number && !text.empty() && !field.OnSetText) {
+  const bool exact = dynamic_cast<const TLargeintField*>(&field) && IsWholeNumberText(text);  // too long for a double
+  if (number && !exact && !text.empty() && !field.OnSetText) {
     const auto value = TextToNumber(text, number->DisplayFormat());
     const std::string misfit = value ? WhyNotNumber(field, *value) : "";
     if (!misfit.empty()) DatabaseError(misfit);

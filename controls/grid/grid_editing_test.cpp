@@ -69,6 +69,34 @@ TEST_F(GridEditing, WhatAColumnCannotHoldStaysInItsCell) {
   TakeErrors();
 }
 
+TEST_F(GridEditing, ALongWholeNumberKeepsAllItsDigits) {
+  const TOwned<TMemoryDataSet> horses(new TMemoryDataSet(nullptr));
+  horses->FieldDefs().Add({"Chip", ftLargeint});
+  horses->AddRecord({1});
+  horses->Open();
+  source->SetDataSet(horses.get());
+  TypeText("9007199254740993");
+  horses->CheckBrowseMode();
+  EXPECT_EQ(horses->FieldByName("Chip").AsString(), "9007199254740993");
+}
+
+TEST_F(GridEditing, CtrlEnterBeginsALineWhereACellHasRoomForIt) {
+  grid->SetRowHeightPercent(300);
+  TypeText("Pairs");
+  Key(VK_RETURN, {ssCtrl});
+  TypeText("Open");
+  Key(VK_DOWN, {ssCtrl});
+  data->First();
+  EXPECT_EQ(Current("Class"), "Pairs\r\nOpen");
+  const std::string full = "Hunters over fences!";
+  TypeText(full);
+  Key(VK_LEFT);
+  Key(VK_RETURN, {ssCtrl});
+  EXPECT_EQ(ShownHint(), "No more than 20 characters fit here.");
+  Key(VK_RETURN);
+  EXPECT_EQ(Current("Class"), full) << "the end is not cut off";
+}
+
 TEST_F(GridEditing, CellsSideBySideAreNoThousands) {
   ClickCell(3, 0);
   const std::string before = Current("Money");
@@ -651,6 +679,42 @@ TEST_F(GridEditing, AControlEditsItsColumn) {
   EXPECT_FALSE(horse->Visible());
 }
 
+TEST_F(GridEditing, WhatEditsACellIsStillThereWhenNothingElseHasMoved) {
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+  grid->SetKeyOptions({});
+  data->Last();
+  for (const std::string column : {"Class", "Horse"}) {
+    for (TField* field : data->Fields()) field->SetReadOnly(field->FieldName() != column);
+    grid->SelectColumnOfField(data->FieldByName(column));
+    const auto shows = [&] {
+      Settle();
+      return column == "Horse" ? horse->Visible() : grid->InplaceEditor()->Visible();
+    };
+    EXPECT_TRUE(shows());
+    grid->SetWidth(grid->Width() - 150);
+    EXPECT_TRUE(shows()) << column << ": another size";
+    Click(*grid, 8, grid->Height() - 8);
+    EXPECT_TRUE(shows()) << column << ": a scroll bar that is at its end";
+    Key(VK_TAB);
+    EXPECT_TRUE(shows()) << column << ": no other cell to go to";
+  }
+}
+
+TEST_F(GridEditing, TheGridChangesAlsoWhileATextThatCannotBeWrittenKeepsTheUser) {
+  grid->ControlType().SetText("Place;CustomEdit;HorseEdit");
+  ClickCell(2, 3);
+  TypeText("first");
+  data->FieldByName("Class").SetVisible(false);
+  grid->SetHeight(120);
+  Settle();
+  for (int i = 0; i < grid->FieldCount(); ++i) EXPECT_EQ(grid->GetColumn(i).FieldName(), grid->Fields(i)->FieldName());
+  EXPECT_EQ(grid->RowCount(), grid->RowsThatFit() + 1);
+  EXPECT_EQ(grid->Row(), 1 + grid->DataLink()->ActiveRecord());
+  EXPECT_TRUE(horse->Focused());
+  EXPECT_EQ(horse->Text(), "first");
+  data->Cancel();
+}
+
 // A control over a cell has let the focus go when the grid takes the record back.
 TEST_F(GridEditing, AnEmptyNewRecordIsLeftAtOnceAlsoFromAControl) {
   const int records = data->RecordCount();
@@ -859,6 +923,46 @@ TEST_F(GridEditing, WhatTheProgramPutsIntoAMemoIsNoChange) {
     TypeKey(VK_ESCAPE);  // and no question
   });
   EXPECT_FALSE(dialog->Execute());
+}
+
+TEST_F(GridEditing, AMemoWindowLosesNoText) {
+  const TOwned<TwwMemoDialog> dialog(new TwwMemoDialog(nullptr));
+  dialog->SetDataSource(source.get());
+  dialog->SetDataField("Class");
+  bool asked = false;
+  AnswerModal([&](TCustomForm& box) {
+    dynamic_cast<TwwMemoDlg&>(box).Memo->SetText("from a button of the program");
+    AnswerModal([&](TCustomForm& question) { asked = true, question.SetModalResult(mrYes); });
+    TypeKey(VK_ESCAPE);
+  });
+  EXPECT_FALSE(dialog->Execute());
+  EXPECT_TRUE(asked);
+
+  const auto most = static_cast<std::size_t>(data->FieldByName("Class").Size());
+  AnswerModal([&](TCustomForm& box) {
+    dynamic_cast<TwwMemoDlg&>(box).Memo->SelectAll();
+    TypeText(std::string(most, 'x') + "y");
+    TypeKey(VK_F2);
+  });
+  EXPECT_TRUE(dialog->Execute());
+  EXPECT_EQ(Current("Class"), std::string(most, 'x')) << "the window took no more";
+
+  AnswerModal([&](TCustomForm&) {
+    data->Close();
+    TypeText("y");
+    TypeKey(VK_F2);
+  });
+  EXPECT_THROW(dialog->Execute(), EDatabaseError) << "nothing was kept";
+}
+
+TEST_F(GridEditing, AMemoDialogMayEndInItsOwnEvents) {
+  for (auto event : {&TwwMemoDialog::OnInitDialog, &TwwMemoDialog::OnCloseDialog}) {
+    const TRef<TwwMemoDialog> dialog = new TwwMemoDialog(nullptr);
+    dialog.Get()->*event = [&](TwwMemoDlg*) { dialog->Free(); };
+    Answer(mrCancel);
+    EXPECT_FALSE(dialog->Execute());
+    EXPECT_FALSE(dialog);
+  }
 }
 
 TEST_F(GridEditing, AMemoOpensAboveAFormThatStaysOnTop) {

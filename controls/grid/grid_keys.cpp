@@ -2,7 +2,7 @@
 #include "controls/grid/grid_keys.h"
 
 #include "controls/grid/cell_expander.h"
-#include "controls/grid/data_grid.h"
+#include "controls/grid/grid_notices.h"
 #include "controls/services/cell_control.h"
 #include "controls/services/painting_routines.h"
 #include "controls/services/properties_by_name.h"
@@ -23,26 +23,21 @@ void TwwCustomDBGrid::SetCurrentCol(int col) {
     SetCol(col);
 }
 
-void TwwCustomDBGrid::MoveToDataCol(int data_col) {
+void TwwCustomDBGrid::MoveToDataCol(int data_col) { GoToDataCol(data_col, true); }
+
+void TwwCustomDBGrid::GoToDataCol(int data_col, bool opens_editor) {
   const TUndisturbed still(this, Rearrangements());
   UpdateData();
   if (!still) return;
   const int offset = IndicatorOffset(), first = options_.Has(dgFixedEditable) ? 0 : TCustomGrid::FixedCols() - offset;
   data_col = std::max(std::clamp(data_col, 0, std::max(FieldCount() - 1, 0)), first);
   if (data_col == GetCurrentDataCol() || data_col + offset >= ColCount()) return;
-  if (!leaving_col_) {
-    TMeanwhile leaving(leaving_col_, true);
-    const int before = Col();
-    DoColExit();
-    if (!still || Col() != before) return;  // the handler has moved on
-  }
+  if (!notices_->LeaveColumn()) return;
   HideCustomControl();
-  HideEditor();
+  HideEditor();  // or it goes along, with the text of the old column
   if (still) SetCurrentCol(data_col + offset);
-  if (still && options_.Has(dgAlwaysShowEditor) && !wrapping_) ShowCellEditor();
-  if (!still) return;
-  last_entered_col_ = Col();
-  DoColEnter();
+  if (still && opens_editor && options_.Has(dgAlwaysShowEditor)) ShowCellEditor();
+  if (still) notices_->EnterColumn();
 }
 
 void TwwCustomDBGrid::SetCurrentDataCol(int data_col) {
@@ -52,9 +47,7 @@ void TwwCustomDBGrid::SetCurrentDataCol(int data_col) {
   UpdateData();
   HideCustomControl();
   if (still) MoveColRow(col, Row(), false);
-  if (!still) return;
-  last_entered_col_ = Col();
-  DoColEnter();
+  if (still) notices_->EnterColumn();
 }
 
 bool TwwCustomDBGrid::SelectColumnOfField(const TField& field) {
@@ -80,12 +73,11 @@ void TwwCustomDBGrid::TabMove(bool forward) {
         if (TCustomForm* form = ParentForm(this)) form->SelectNext(this, forward);
         return;
       }
-      TMeanwhile wrapping(wrapping_, true);
       forward ? MoveToNextRecord() : MoveToPriorRecord();
       col = forward ? first : last;
       if (!still) return;
     }
-    if (col == start) return;
+    if (col == start) return ShowCustomControl();
     if (!TabStops(offset + col)) continue;
     const bool fixed_too = options_.Has(dgFixedEditable) && TCustomGrid::FixedCols() > offset;
     if (fixed_too && forward && offset + col == TCustomGrid::FixedCols()) col = LeftCol() - offset;  // what one sees
@@ -106,7 +98,7 @@ bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
   const bool plain = !shift.Has(ssCtrl) && !shift.Has(ssAlt);
   const bool record_under_way =
       link_.Active() && (link_.DataSet()->State() == dsEdit || link_.DataSet()->State() == dsInsert);
-  const bool editing = (InplaceEditor() && InplaceEditor()->Visible()) || CustomControlVisible();
+  const bool editing = InplaceEditor() && InplaceEditor()->Visible();
   if (key >= VK_LEFT && key <= VK_DOWN && !shift.Has(ssAlt)) return false;
   if (key == VK_TAB && plain && options_.Has(dgTabs) && !options_.Has(dgRowSelect)) return false;
   if (key == VK_RETURN && plain && (key_options_.Has(dgEnterToTab) || (editing && CanEditGrid()))) return false;
@@ -117,42 +109,13 @@ bool TwwCustomDBGrid::ChildKey(int key, TShiftState shift) {
 void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
   if (!link_.Active() || Is(csDestroying) || ExpandedControlFocused()) return;
   const TUndisturbed still(this, openings_);
+  if ((key == VK_PRIOR || key == VK_NEXT || key == VK_UP || key == VK_DOWN) && (!AcquireFocus() || !still)) return;
+  if (shift.Has(ssCtrl)) return CtrlKeyAction(key);
+  if (UseRightToLeftAlignment()) key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
+
   TDataSet& dataset = *link_.DataSet();
   const bool whole_row = options_.Has(dgRowSelect), lines = whole_row || FieldCount() == 1;
   const int page = std::max(RowsThatFit(), 1);
-  if ((key == VK_PRIOR || key == VK_NEXT || key == VK_UP || key == VK_DOWN) && (!AcquireFocus() || !still)) return;
-
-  if (!shift.Has(ssCtrl) && UseRightToLeftAlignment())
-    key = key == VK_LEFT ? VK_RIGHT : key == VK_RIGHT ? VK_LEFT : key;
-  if (shift.Has(ssCtrl)) {
-    switch (key) {
-      case VK_PRIOR:
-      case VK_UP: return MoveRecords(-link_.ActiveRecord());
-      case VK_NEXT:
-      case VK_DOWN: return MoveRecords(link_.RecordCount() - link_.ActiveRecord() - 1);
-      case VK_HOME: return dataset.First();
-      case VK_END: return dataset.Last();
-      case VK_LEFT:
-        if (auto* outer = dynamic_cast<TwwCustomDBGrid*>(Parent())) return outer->CloseExpandButtons();
-        if (GetExpandButton()) return CloseExpandButtons();
-        MoveToDataCol(0);
-        return whole_row ? SetLeftCol(0) : void();
-      case VK_RIGHT:
-        if (GetExpandButton() && !IsExpandButtonOpen()) return GetExpandButton()->SetExpanded(true);
-        MoveToDataCol(FieldCount() - 1);
-        return whole_row ? SetLeftCol(ColCount()) : void();
-      case VK_DELETE:
-        if (KeyRepeats() || !key_options_.Has(dgAllowDelete) || !CanEditGrid()) return;
-        if (!dataset.CanModify() || dataset.IsEmpty()) return;
-        if (options_.Has(dgConfirmDelete) &&
-            MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
-          return;
-        HideEditor();
-        return still ? dataset.Delete() : void();
-      default: return;
-    }
-  }
-
   switch (key) {
     case VK_TAB: return shift.Has(ssAlt) ? void() : TabMove(!shift.Has(ssShift));
     case VK_RETURN: return key_options_.Has(dgEnterToTab) ? TabMove(!shift.Has(ssShift)) : void();
@@ -170,11 +133,43 @@ void TwwCustomDBGrid::KeyAction(int key, TShiftState shift) {
         return MoveToDataCol(LeftCol() - IndicatorOffset());
       return MoveToDataCol(GetCurrentDataCol() + 1);
     case VK_INSERT: return CanAddRecord() ? dataset.Insert() : void();
-    case VK_F2:
-      if (CanEditGrid()) ShowCellEditor();
-      return;
+    case VK_F2: return CanEditGrid() ? ShowCellEditor() : void();
     default: return;
   }
+}
+
+void TwwCustomDBGrid::CtrlKeyAction(int key) {
+  const bool whole_row = options_.Has(dgRowSelect);
+  switch (key) {
+    case VK_PRIOR:
+    case VK_UP: return MoveRecords(-link_.ActiveRecord());
+    case VK_NEXT:
+    case VK_DOWN: return MoveRecords(link_.RecordCount() - link_.ActiveRecord() - 1);
+    case VK_HOME: return link_.DataSet()->First();
+    case VK_END: return link_.DataSet()->Last();
+    case VK_LEFT:
+      if (auto* outer = dynamic_cast<TwwCustomDBGrid*>(Parent())) return outer->CloseExpandButtons();
+      if (GetExpandButton()) return CloseExpandButtons();
+      MoveToDataCol(0);
+      return whole_row ? SetLeftCol(0) : void();
+    case VK_RIGHT:
+      if (GetExpandButton() && !IsExpandButtonOpen()) return GetExpandButton()->SetExpanded(true);
+      MoveToDataCol(FieldCount() - 1);
+      return whole_row ? SetLeftCol(ColCount()) : void();
+    case VK_DELETE: return DeleteRecord();
+    default: return;
+  }
+}
+
+void TwwCustomDBGrid::DeleteRecord() {
+  TDataSet& dataset = *link_.DataSet();
+  if (KeyRepeats() || !key_options_.Has(dgAllowDelete) || !CanEditGrid()) return;
+  if (!dataset.CanModify() || dataset.IsEmpty()) return;
+  const TUndisturbed still(this, openings_);
+  if (options_.Has(dgConfirmDelete) && MessageDlg("Delete record?", mtConfirmation, {mrOk, mrCancel}, mrOk) != mrOk)
+    return;
+  HideEditor();
+  if (still) dataset.Delete();
 }
 
 void TwwCustomDBGrid::CharAction(char character) {
@@ -297,7 +292,8 @@ namespace {
 
 // A date, or a combo whose text one only chooses.
 bool HasNoCaret(const TCustomEdit& edit) {
-  return edit.InheritsFrom("TwwDBCustomDateTimePicker") || GetOrdPropertyByName(&edit, "Style") >= csDropDownList;
+  const auto* cell = dynamic_cast<const TwwCellControl*>(&edit);
+  return (cell && !cell->HasCaret()) || GetOrdPropertyByName(&edit, "Style") >= csDropDownList;
 }
 
 // Text is what these keys are for, unless the caret has come to its end. A marked one they leave where every cell is an
@@ -397,6 +393,10 @@ bool TwwGridKeys::Take(TwwCustomDBGrid& grid, TWinControl& focused, int key, TSh
   if (cell && ((cell->IsDroppedDown() && !on) || cell->KeepsKey(key, shift))) return false;
   if (HasChildOutsideClientRect(*control) && !on) return false;
 
+  // Enter ends the editing of the cell, as in the grid's own editor, and is not for the dialog's button.
+  const auto* edit = dynamic_cast<const TCustomEdit*>(&focused);
+  if (key == VK_RETURN && shift.Empty() && !on && edit && !edit->WantReturns() && grid.CanEditGrid())
+    return grid.SetFocus(), true;
   if (key == VK_ESCAPE && TakeBackCell(*control)) return true;
   if (key == VK_ESCAPE ? !grid.DataLink()->Editing() : !LeavesCell(grid, focused, key, shift)) return false;
   Press(grid, key, shift);

@@ -1,4 +1,5 @@
 // Which columns a grid has, how wide they are, and how high its rows.
+#include "controls/grid/grid_proportions.h"
 #include "controls/grid/pressed_title.h"
 #include "controls/services/field_settings.h"
 #include "controls/services/properties_by_name.h"
@@ -53,13 +54,12 @@ void TwwCustomDBGrid::LayOut() {
     SetTabStops(0, false);
     if (Col() == 0) MoveColRow(1, Row(), false);
   }
-  HideCustomControl();
+  TryHideCustomControl();
   PlaceBar();
   UpdateRowCount();
   if (Is(csDestroying)) return;
-  const int visible = RowsThatFit();
   UpdateColumnWidths();
-  if (RowsThatFit() != visible) UpdateRowCount();  // the horizontal scroll bar came or went
+  UpdateRowCount();  // the horizontal scroll bar may have come or gone
   UpdateFooterIfChanged();
 }
 
@@ -100,25 +100,18 @@ void TwwCustomDBGrid::UpdateColumnList() {
   }
 }
 
-// Every column keeps its object, with the footer text, for as long as its field shows.
-void TwwCustomDBGrid::UpdateColumnControls() {
-  bool same = DataColumns() == static_cast<int>(columns_.size());
-  for (int i = 0; same && i < DataColumns(); ++i) same = SameText(GetColumn(i).FieldName(), ColumnField(i));
-  if (!same) Rearranged();
-  std::ranges::move(columns_, std::back_inserter(resting_columns_));
-  columns_.clear();
-  for (int i = 0; i < DataColumns(); ++i) {
-    const std::string name = ColumnField(i);
-    auto found =
-        std::ranges::find_if(resting_columns_, [&](auto& one) { return one && SameText(one->FieldName(), name); });
-    columns_.push_back(found != resting_columns_.end() ? std::move(*found) : std::make_unique<TwwColumn>(*this, name));
-    TwwColumn& column = *columns_.back();
+void TwwCustomDBGrid::UpdateColumns() {
+  std::vector<std::string> names;
+  for (int i = 0; i < DataColumns(); ++i) names.push_back(ColumnField(i));
+  if (columns_.Show(names)) Rearranged();
+  if (FieldCount() > 0) columns_.ForgetHidden();
+  for (int i = 0; i < columns_.Count(); ++i) {
+    TwwColumn& column = columns_.At(i);
     column.line_ = i;
-    GetFieldControlType(name, column.kind_, column.parameters_);
+    GetFieldControlType(column.FieldName(), column.kind_, column.parameters_);
     column.control_ = nullptr;
     column.always_show_ = false;
   }
-  std::erase_if(resting_columns_, [&](auto& one) { return !one || FieldCount() > 0; });
 }
 
 std::string TwwCustomDBGrid::ColumnField(int data_col) const {
@@ -128,8 +121,8 @@ std::string TwwCustomDBGrid::ColumnField(int data_col) const {
              : std::string();
 }
 
-std::string TwwCustomDBGrid::ColumnTitle(int data_col) const { return ShownColumn(data_col).DisplayLabel(); }
-std::string TwwCustomDBGrid::GroupOf(int data_col) const { return ShownColumn(data_col).GroupName(); }
+std::string TwwCustomDBGrid::ColumnTitle(int data_col) const { return columns_.At(data_col).DisplayLabel(); }
+std::string TwwCustomDBGrid::GroupOf(int data_col) const { return columns_.At(data_col).GroupName(); }
 
 int TwwCustomDBGrid::ColumnWidth(int data_col) {
   const TwwColumn& column = GetColumn(data_col);
@@ -144,15 +137,10 @@ int TwwCustomDBGrid::ColumnWidth(int data_col) {
 
 void TwwCustomDBGrid::UpdateColumnWidths() {
   TMeanwhile locked(layout_lock_, layout_lock_ + 1);
-  UpdateColumnControls();
+  UpdateColumns();
   const int offset = IndicatorOffset(), count = DataColumns();
   const TUndisturbed still(this, Rearrangements());
-  if (UseProportionalColResize()) {  // at first the proportions are those of Selected, later those that show
-    const bool first = static_cast<int>(saved_widths_.size()) != ColCount();
-    saved_widths_.clear();
-    for (int col = 0; col < ColCount(); ++col)
-      saved_widths_.push_back(first ? ColumnWidth(col - offset) : ColWidth(col));
-  }
+  if (UseProportionalColResize()) proportions_->Note();  // before the columns get the widths of Selected
   for (int i = 0; i < count && offset + i < ColCount(); ++i) {
     SetColWidth(offset + i, ColumnWidth(i));
     if (!still) return;
@@ -170,30 +158,14 @@ void TwwCustomDBGrid::UpdateColumnWidths() {
 
 // --- Columns -----------------------------------------------------------------------------------------------
 
-TwwColumn* TwwCustomDBGrid::FindColumn(std::string_view field_name) const {
-  for (const auto* list : {&columns_, &std::as_const(resting_columns_)})
-    for (const auto& column : *list)
-      if (SameText(column->FieldName(), field_name)) return column.get();
-  return nullptr;
-}
-
 // While there are no fields to show, the lines say which columns there will be.
 TwwColumn& TwwCustomDBGrid::GetColumn(int data_col) const {
-  if (!columns_.empty() || FieldCount() > 0 || data_col < 0 || data_col >= selected_.Count())
-    return ShownColumn(data_col);
-  const std::string name = GetSelectedPart(selected_, data_col, spFieldName);
-  if (TwwColumn* column = FindColumn(name)) return *column;
-  return *resting_columns_.emplace_back(std::make_unique<TwwColumn>(const_cast<TwwCustomDBGrid&>(*this), name));
-}
-
-TwwColumn& TwwCustomDBGrid::ShownColumn(int data_col) const {
-  return data_col >= 0 && data_col < static_cast<int>(columns_.size()) ? *columns_[static_cast<std::size_t>(data_col)]
-                                                                       : *empty_column_;
+  const bool to_come = columns_.Count() == 0 && FieldCount() == 0 && data_col >= 0 && data_col < selected_.Count();
+  return to_come ? columns_.ToCome(GetSelectedPart(selected_, data_col, spFieldName)) : columns_.At(data_col);
 }
 
 TwwColumn& TwwCustomDBGrid::GetColumnByFieldName(std::string_view field_name) const {
-  TwwColumn* column = FindColumn(field_name);
-  return column ? *column : *empty_column_;
+  return columns_.OfField(field_name);
 }
 
 const TStrings& TwwCustomDBGrid::GetControlTypeList() const {

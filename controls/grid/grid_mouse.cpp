@@ -1,6 +1,8 @@
 // Clicks, borders that are dragged, and links.
 #include "controls/grid/cell_hint.h"
 #include "controls/grid/grid_keys.h"
+#include "controls/grid/grid_notices.h"
+#include "controls/grid/grid_proportions.h"
 #include "controls/grid/pressed_title.h"
 #include "controls/services/string_routines.h"
 #include "platform/core/meanwhile.h"
@@ -46,22 +48,21 @@ void TwwCustomDBGrid::ClickCell(TPoint cell, const TBookmark& record, TMouseButt
     const TRect place = CellRect(cell.X, row);
     return TPoint{UseRightToLeftAlignment() ? place.Right : place.Left, place.Top};
   };
-  const TPoint clicked_corner = corner(clicked_row);
+  const TPoint inside = at - corner(clicked_row);
   cell.Y = RowOfRecord(record, clicked_row).value_or(-1);
   const bool same = cell == before, other_row = cell.Y != before.Y, moved = !same && cell.X >= IndicatorOffset();
   if (same && button == mbLeft && CanEditGrid() && !UsesCellControl(cell.X, cell.Y)) ShowCellEditor();
   bool arrived = true;
   {
-    TMeanwhile quiet(quiet_cells_, true);
-    TMeanwhile wrapping(wrapping_, other_row);
+    const TMeanwhile hold(notices_->HoldCells, true);
     const bool fixed = cell.X < TCustomGrid::FixedCols();
     if (!options_.Has(dgRowSelect) && cell.X >= IndicatorOffset() && (!fixed || options_.Has(dgFixedEditable)))
-      MoveToDataCol(cell.X - IndicatorOffset());
+      GoToDataCol(cell.X - IndicatorOffset(), !other_row);
     if (other_row && still) arrived = GoToRecord(record, clicked_row);
   }
   if (still) {
     if (arrived) clicked_col_ = cell.X;
-    at = at + corner(Row()) - clicked_corner;
+    at = corner(Row()) + inside;
     cell.Y = Row();
   }
   if (moved || other_row) DoCellChanged();
@@ -79,7 +80,8 @@ void TwwCustomDBGrid::MouseUp(TMouseButton button, TShiftState shift, int x, int
   const TUndisturbed still(this, Rearrangements());
   {
     const bool column = state == gsColSizing && button == mbLeft;
-    TMeanwhile border(sized_col_, column ? sized : -1), width(size_start_width_, column ? ColWidth(sized) : 0);
+    const TProportions::TBorder dragged{sized, column ? ColWidth(sized) : 0};
+    const TMeanwhile border(proportions_->Border, column ? dragged : TProportions::TBorder());
     inherited::MouseUp(button, shift, x, y);
   }
   if (button != mbLeft || !still) return;

@@ -34,6 +34,9 @@ class TwwCustomDBGrid::TPainter {
   // A cell
   void DrawTitle(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
   void DrawIndicator(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell);
+  bool IsCurrentCell(const TwwCustomDrawGridCellInfo& cell) const;
+  bool ChooseColors(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight);
+  void FillCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight, bool colored);
   void DrawContents(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight);
   void DrawCheckBoxCell(TCanvas& canvas, const TRect& rect, bool checked, bool read_only);
   void DrawBitmapCell(TCanvas& canvas, const TRect& rect, TField& field, const std::string& parameters);

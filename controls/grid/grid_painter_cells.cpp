@@ -189,54 +189,63 @@ void TwwCustomDBGrid::TPainter::DrawIndicator(TCanvas& canvas, const TwwCustomDr
 
 // --- Data cells --------------------------------------------------------------------------------------------
 
-void TwwCustomDBGrid::TPainter::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell) {
-  const TUndisturbed still(&grid_, grid_.Rearrangements());
-  const TRect& rect = cell.Rect;
-  const bool highlight = grid_.IsHighlightCell(cell.DataCol, cell.DataRow, cell.State);
-  const bool fixed = cell.State.Has(gdFixed);
+// The current cell, unless the whole row stands for it.
+bool TwwCustomDBGrid::TPainter::IsCurrentCell(const TwwCustomDrawGridCellInfo& cell) const {
+  return !grid_.Options().Has(dgRowSelect) && cell.State.Has(gdSelected);
+}
 
+// Font and background of the cell. True: it has a background of its own, not that of its row or of the grid.
+bool TwwCustomDBGrid::TPainter::ChooseColors(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight) {
   if (grid_.GetColumn(cell.DataCol).ControlKind() == "URL-Link") {
     const bool hot =
         grid_.link_cell_ == TPoint{cell.DataCol + grid_.IndicatorOffset(), cell.DataRow + grid_.TitleOffset()};
     canvas.Font.SetStyle(canvas.Font.Style() + TFontStyles{fsUnderline});
     if (grid_.Enabled()) canvas.Font.SetColor(hot ? HotLinkColor : LinkColor);
   }
-  const bool own_cell = !grid_.Options().Has(dgRowSelect) && cell.State.Has(gdSelected);
   if (highlight) {
-    canvas.Brush.Color = own_cell ? RowColors().Back : grid_.GetActiveRecordColor();
+    canvas.Brush.Color = IsCurrentCell(cell) ? RowColors().Back : grid_.GetActiveRecordColor();
     canvas.Font.SetColor(RowColors().Text);
   }
-  const TColor before = highlight ? canvas.Brush.Color : fixed ? grid_.TitleColor() : grid_.Color();
+  const bool fixed = cell.State.Has(gdFixed);
+  const TColor usual = highlight ? canvas.Brush.Color : fixed ? grid_.TitleColor() : grid_.Color();
   grid_.DoCalcCellColors(cell.Field, cell.State, highlight, canvas.Font, canvas.Brush);
-  if (!still) return;
-  const bool colored = highlight || canvas.Brush.Color != before;
+  return highlight || canvas.Brush.Color != usual;
+}
 
-  if (cell.DrawBackground) {
-    const TBitmap* image = highlight && !own_cell && canvas.Brush.Color == grid_.GetActiveRecordColor()
-                               ? grid_.PaintOptions().ActiveRecordImage()
-                               : nullptr;
-    if (image)
-      CopyPicture(canvas, rect, *image);
-    else if (colored)
-      canvas.FillRect(rect, canvas.Brush.Color);
-    else if (fixed)
-      FillFixed(canvas, OuterRect(rect), cell.DataRow, grid_.TitleColor());
-    else
-      FillData(canvas, rect, cell.DataRow);
-  }
+void TwwCustomDBGrid::TPainter::FillCell(TCanvas& canvas, const TwwCustomDrawGridCellInfo& cell, bool highlight,
+                                         bool colored) {
+  const bool active_row = highlight && !IsCurrentCell(cell) && canvas.Brush.Color == grid_.GetActiveRecordColor();
+  if (const TBitmap* image = active_row ? grid_.PaintOptions().ActiveRecordImage() : nullptr)
+    CopyPicture(canvas, cell.Rect, *image);
+  else if (colored)
+    canvas.FillRect(cell.Rect, canvas.Brush.Color);
+  else if (cell.State.Has(gdFixed))
+    FillFixed(canvas, OuterRect(cell.Rect), cell.DataRow, grid_.TitleColor());
+  else
+    FillData(canvas, cell.Rect, cell.DataRow);
+}
+
+void TwwCustomDBGrid::TPainter::DrawDataCell(TCanvas& canvas, TwwCustomDrawGridCellInfo& cell) {
+  const TUndisturbed still(&grid_, grid_.Rearrangements());
+  const TRect& rect = cell.Rect;
+  const bool highlight = grid_.IsHighlightCell(cell.DataCol, cell.DataRow, cell.State);
+  const bool colored = ChooseColors(canvas, cell, highlight);
+  if (!still) return;
+  if (cell.DrawBackground) FillCell(canvas, cell, highlight, colored);
+
   const TColor background = !colored && IsAlternateRow(cell.DataRow, arrDataColumns)
                                 ? grid_.PaintOptions().AlternatingRowColor()
                                 : canvas.Brush.Color;
   const bool white =
       ColorToRGB(highlight ? grid_.Color() : background) == clWhite || grid_.PaintOptions().FillsDataCells();
-  if (fixed)
+  if (cell.State.Has(gdFixed))
     DrawRaisedCell(canvas, rect, false, cell.DrawTopHighlight, cell.DrawBottomLine);
   else
     DrawLines(canvas, cell, grid_.LineStyle() == glsSingle || (grid_.LineStyle() == glsDynamic && white), highlight);
 
   if (cell.DrawContents && cell.Field) DrawContents(canvas, cell, highlight);
   if (!still) return;
-  if (own_cell && cell.State.Has(gdFocused) && !grid_.Options().Has(dgAlwaysShowEditor) &&
+  if (IsCurrentCell(cell) && cell.State.Has(gdFocused) && !grid_.Options().Has(dgAlwaysShowEditor) &&
       !grid_.CustomControlVisible())
     DrawFocusRect(canvas, rect, highlight ? TColor{clHighlightText} : TColor{clBtnText});
   try {

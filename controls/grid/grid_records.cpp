@@ -1,6 +1,10 @@
-// How a grid keeps up with its dataset: rows, the current one, the scroll bar, and who hears of changes.
+// How a grid keeps up with its dataset, and how it moves through it.
+//
+// One rule for all of these functions: the grid first puts itself in order, and its handlers hear of it last. They may
+// raise, go elsewhere, or free the grid. In which order the grid does its own part (rows, scroll bar, editor, what is
+// painted) does not matter, unless a comment says so.
 #include "controls/grid/cell_expander.h"
-#include "controls/grid/data_grid.h"
+#include "controls/grid/grid_notices.h"
 #include "controls/services/intl.h"
 #include "platform/core/meanwhile.h"
 #include "platform/ui/application.h"
@@ -17,7 +21,7 @@ void TwwGridDataLink::ActiveChanged() {
 }
 
 void TwwGridDataLink::DataSetChanged() {
-  modified_ = false;
+  modified_ = false;  // first, or the editor keeps its text
   grid_.DataChanged();
 }
 
@@ -32,7 +36,8 @@ void TwwGridDataLink::EditingChanged() {
 void TwwGridDataLink::RecordChanged(TField* field) {
   const TUndisturbed still(&grid_, grid_.Rearrangements());
   if (!field || !updating_) {
-    if (!field || field == grid_.GetCurrentField()) modified_ = false;  // a text under way survives other fields
+    // First, or the editor keeps its text; as it does when it is another field that has changed.
+    if (!field || field == grid_.GetCurrentField()) modified_ = false;
     grid_.RecordChanged(field);
   } else {
     grid_.InvalidateCurrentRow();
@@ -45,7 +50,7 @@ void TwwGridDataLink::UpdateData() {
   if (!modified_) return;
   TMeanwhile updating(updating_, true);
   grid_.UpdateFieldFromEditor();
-  modified_ = false;
+  modified_ = false;  // not if it raises: what the field refuses is still under way
 }
 
 bool TwwGridDataLink::FocusControl(TField& field) {
@@ -72,22 +77,26 @@ void TwwGridDataLink::CancelEdits() {
 void TwwCustomDBGrid::UpdateRowCount() {
   if (counting_rows_) return;
   const TUndisturbed still(this);
-  TMeanwhile counting(counting_rows_, true);
+  if (FitRows() && still) DoTopRowChanged();
+}
+
+// True: the current record stood in a row for which there is no room any more, and other rows show.
+bool TwwCustomDBGrid::FitRows() {
+  const TMeanwhile counting(counting_rows_, true);
   const int titles = TitleOffset();
   if (RowCount() <= titles) SetRowCount(titles + 1);
   SetFixedRows(titles);
-  int rows = 0;
-  bool top_row_changed = false;
+  int records = 0;
+  bool cut = false;
   if (link_.Active()) {
-    const int room = std::max(RowsThatFit(), 1), before = link_.BufferCount();
-    const bool cut = room < before && Row() >= titles + room;
+    const int room = std::max(RowsThatFit(), 1);
+    cut = room < link_.BufferCount() && Row() >= titles + room;
     link_.SetBufferCount(room);
-    if (link_.Active()) rows = link_.RecordCount() - record_offset_;
-    top_row_changed = cut;
+    if (link_.Active()) records = link_.RecordCount() - record_offset_;
   }
-  SetRowCount(titles + std::max(rows, 1));
-  SyncCurrentRow();
-  if (top_row_changed && still) DoTopRowChanged();
+  SetRowCount(titles + std::max(records, 1));
+  SyncCurrentRow();  // which may be one of the new ones
+  return cut;
 }
 
 void TwwCustomDBGrid::SyncCurrentRow() {
@@ -106,11 +115,15 @@ void TwwCustomDBGrid::SyncCurrentRow() {
 }
 
 void TwwCustomDBGrid::SetDataRow(int data_row) {
-  if (data_row < 0 || data_row + record_offset_ >= link_.RecordCount()) return;
-  const TBusy busy(this);
-  link_.SetActiveRecord(data_row + record_offset_);
-  SyncCurrentRow();
-  Invalidate();
+  const int record = data_row + record_offset_;
+  if (!link_.Active() || record == link_.ActiveRecord()) return;
+  const TUndisturbed still(this, openings_);
+  TDataSet& dataset = *link_.DataSet();
+  dataset.CheckBrowseMode();  // what was typed belongs to the record that is left
+  if (!still || data_row < 0 || record >= link_.RecordCount()) return;
+  link_.SetActiveRecord(record);
+  dataset.UpdateCursorPos();
+  dataset.Resync({});  // the other controls of the dataset follow
 }
 
 void TwwCustomDBGrid::ShowOnDataRow(int data_row) {
@@ -120,8 +133,9 @@ void TwwCustomDBGrid::ShowOnDataRow(int data_row) {
   TDataSet& dataset = *link_.DataSet();
   dataset.CheckBrowseMode();
   if (!still) return;
+  // The cursor stays at the record, and only the active row becomes another. Resync then reads that record into it.
   dataset.UpdateCursorPos();
-  link_.SetActiveRecord(record);  // only the row: Resync reads the record at the cursor into the active one
+  link_.SetActiveRecord(record);
   dataset.Resync({});
 }
 
@@ -178,38 +192,37 @@ void TwwCustomDBGrid::CloseExpandButtons() {
 
 // --- Changes -----------------------------------------------------------------------------------------------
 
+// For what happens without the user: it goes on also when a text that cannot be written keeps him in its control.
+bool TwwCustomDBGrid::TryHideCustomControl() {
+  try {
+    HideCustomControl();
+    return true;
+  } catch (const Exception&) {
+    return false;  // he is told when he wants to go himself
+  }
+}
+
 void TwwCustomDBGrid::DataLinkActiveChanged(bool active) {
   if (Is(csDestroying)) return;
   const TUndisturbed still(this, openings_);
   if (!active) {
     HideEditor();
-    HideCustomControl();
+    TryHideCustomControl();
   }
   LayoutChanged();
   if (!still) return;
   UpdateScrollBar();
-  shown_record_.clear();
-  if (!active) {
-    last_entered_col_ = -1;
-    return Invalidate();
-  }
-  footer_dirty_ = true;
-  parity_ = 0;
-  if (!HandleAllocated()) {
-    enter_pending_ = true;
-    return;
-  }
-  if (std::exchange(last_entered_col_, Col()) != Col()) DoColEnter();
-  Post(this, [this] { UpdateFooterIfChanged(); });  // whoever opens the dataset may still add things up
+  if (active) parity_ = 0;
+  active ? notices_->DataSetOpened() : notices_->DataSetClosed();
 }
 
 void TwwCustomDBGrid::DataChanged() {
   if (!HandleAllocated() || IgnoreDataChanges) return;
-  footer_dirty_ = true;  // records that are read anew may add up to something else
-  UpdateFooterIfChanged();
+  notices_->RecordsRead();
+  UpdateFooterIfChanged();  // before the rest, for whoever adds up walks through the records
   if (!link_.Active() || Is(csDestroying)) return;
   const TDataSetState state = link_.DataSet()->State();
-  if (state == dsBrowse || (state == dsInsert && !link_.DataSet()->IsEmpty())) HideCustomControl();
+  if (state == dsBrowse || (state == dsInsert && !link_.DataSet()->IsEmpty())) TryHideCustomControl();
   UpdateRowCount();
   UpdateScrollBar();
   if (!SkipEditorRefresh) InvalidateEditor();
@@ -221,13 +234,12 @@ void TwwCustomDBGrid::Scroll(int distance) {
   if (!HandleAllocated() || !link_.Active()) return;
   clicked_col_ = -1;  // a second press would be for another record
   CloseExpandButtons();
+  InvalidateCurrentRow();  // the one that was, and then the one that is
+  UpdateRowCount();
   InvalidateCurrentRow();
-  if (RowCount() != TitleOffset() + std::max(link_.RecordCount() - record_offset_, 1)) UpdateRowCount();
   UpdateScrollBar();
-  SyncCurrentRow();
-  InvalidateCurrentRow();
   HideEditor();
-  HideCustomControl();  // what is typed next replaces a text here, too
+  TryHideCustomControl();  // what is typed next replaces a text here, too
   if (distance != 0) {
     if (std::abs(distance) <= VisibleRowCount()) parity_ ^= distance & 1;
     Invalidate();
@@ -248,73 +260,6 @@ void TwwCustomDBGrid::RecordChanged(TField* field) {
   if (InplaceEditor()) InplaceEditor()->Deselect();
 }
 
-void TwwCustomDBGrid::CheckRecordChanged() {
-  const TUndisturbed still(this);
-  if (!still) return;
-  {
-    TMeanwhile quiet(quiet_cells_, quiet_cells_);
-    if (link_.Active() && (OnRowChanged || OnCellChanged || OnUpdateFooter)) {
-      TDataSet& dataset = *link_.DataSet();
-      const TBookmark now = dataset.Bookmark(), before = std::exchange(shown_record_, now);
-      const bool changed = before.empty() || (now.empty() ? dataset.State() == dsInsert : !IsCurrent(before));
-      if (changed) {
-        DoRowChanged();
-        quiet_cells_ = true;
-      }
-    }
-    if (std::exchange(enter_pending_, false) && still) {
-      DoColEnter();
-      UpdateFooter();
-    }
-  }
-  HideCellHint();
-}
-
-void TwwCustomDBGrid::DoRowChanged() {
-  OnRowChanged(this);
-  DoCellChanged();
-}
-
-void TwwCustomDBGrid::DoCellChanged() {
-  if (quiet_cells_ || Is(csDestroying)) return;
-  OnCellChanged(this);
-}
-
-void TwwCustomDBGrid::DoTopRowChanged() {
-  if (!group_field_.empty()) Invalidate();
-  top_row_told_ = true;
-  OnTopRowChanged(this);
-}
-
-void TwwCustomDBGrid::DoColEnter() {
-  OnColEnter(this);
-  DoCellChanged();
-}
-
-// --- Footer ------------------------------------------------------------------------------------------------
-
-void TwwCustomDBGrid::UpdateFooter() {
-  if (!link_.Active() || Is(csDestroying)) return;
-  const TBusy busy(this);
-  {
-    TMeanwhile updating(updating_footer_, true);  // a handler may walk through the records
-    const int row = GetDataRow();
-    try {
-      DoUpdateFooter();
-      ShowOnDataRow(row);  // coming back to its record, the handler may have brought that into another row
-    } catch (const std::exception& error) {
-      Application().HandleException(error);  // the records show, also when their total cannot be told
-    }
-  }
-  footer_dirty_ = false;
-}
-
-void TwwCustomDBGrid::UpdateFooterIfChanged() {
-  if (!footer_dirty_ || !OnUpdateFooter || updating_footer_ || Is(csDestroying) || !HandleAllocated() || enter_pending_)
-    return;
-  if (link_.Active() && link_.DataSet()->State() == dsBrowse) UpdateFooter();
-}
-
 void TwwCustomDBGrid::InvalidateFooter() {
   if (options_.Has(dgShowFooter)) Invalidate(FooterRect());
 }
@@ -332,18 +277,6 @@ bool TwwCustomDBGrid::UntouchedInsert() {
   return dataset.State() == dsInsert && !dataset.Modified();
 }
 
-bool TwwCustomDBGrid::SameRecord(TDataSet& dataset, const TBookmark& a, const TBookmark& b) {
-  const int order = dataset.CompareBookmarks(a, b);
-  return order == 0 || order == 2;
-}
-
-bool TwwCustomDBGrid::IsCurrent(const TBookmark& record) {
-  if (!link_.Active()) return false;
-  TDataSet& dataset = *link_.DataSet();
-  const TBookmark now = dataset.Bookmark();
-  return !now.empty() && dataset.BookmarkValid(record) && SameRecord(dataset, now, record);
-}
-
 // Empty for a new record, and where there is none.
 TBookmark TwwCustomDBGrid::RecordInRow(int row) {
   const int record = RecordAt(row);
@@ -356,7 +289,7 @@ TBookmark TwwCustomDBGrid::RecordInRow(int row) {
 std::optional<int> TwwCustomDBGrid::RowOfRecord(const TBookmark& record, int row) {
   const auto shows = [&](int other) {
     const TBookmark found = RecordInRow(other);
-    return !found.empty() && SameRecord(*link_.DataSet(), found, record);
+    return !found.empty() && IsSameRecord(*link_.DataSet(), found, record);
   };
   if (record.empty() || shows(row)) return row;
   for (int i = TitleOffset(); i < RowOf(link_.RecordCount()); ++i)
@@ -377,7 +310,7 @@ bool TwwCustomDBGrid::GoToRecord(const TBookmark& record, int row) {
     dataset.GotoBookmark(record);
     if (still) ShowOnDataRow(row - TitleOffset());
   }
-  return still && (record.empty() || SameRecord(dataset, dataset.Bookmark(), record));
+  return still && (record.empty() || IsSameRecord(dataset, dataset.Bookmark(), record));
 }
 
 // Goes on by so many of the records that one sees. The record under way may leave its place or the list when it ends,
@@ -418,8 +351,10 @@ void TwwCustomDBGrid::MoveToPriorRecord() {
 void TwwCustomDBGrid::Scroll(bool vertical, TScrollCode code, int position) {
   if (!vertical) {
     HideCustomControl();
-    return inherited::Scroll(vertical, code, position);
+    inherited::Scroll(vertical, code, position);
+    return ShowCustomControl();
   }
+  if (code == scPosition) UpdateScrollBar();  // a thumb that leads nowhere goes back to where the records are
   if (code == scEndScroll || code == scTrack || !AcquireFocus() || !link_.Active()) return;
   TDataSet& dataset = *link_.DataSet();
   const int page = std::max(RowsThatFit(), 1);
@@ -449,9 +384,9 @@ void TwwCustomDBGrid::GoToThumb(int number) {
   dataset.CheckBrowseMode();
   if (!still) return;
   const int before = dataset.RecNo();
-  top_row_told_ = false;
+  const unsigned told = notices_->TopRowsTold;
   number <= 1 ? dataset.First() : number >= dataset.RecordCount() ? dataset.Last() : dataset.SetRecNo(number);
-  if (still && !top_row_told_ && dataset.RecNo() != before) DoTopRowChanged();
+  if (still && notices_->TopRowsTold == told && dataset.RecNo() != before) DoTopRowChanged();
 }
 
 bool TwwCustomDBGrid::MouseWheel(TShiftState, int notches, TPoint) {
@@ -477,18 +412,19 @@ void TwwCustomDBGrid::Resize() {
   PlaceBar();
   if (indicator_button_) indicator_button_->SetLeft(0);  // in a right-to-left grid it follows the right edge
   if (layout_lock_ > 0 || !HandleAllocated() || Is(csDestroying)) return;
-  HideCustomControl();
+  TryHideCustomControl();
   if (!link_.Modified()) HideEditor();  // a text under way stays
   if (DataColumns() == 1 && !UseProportionalColResize()) UpdateColumnWidths();
   UpdateRowCount();
   UpdateScrollBar();
   Invalidate();
+  ShowCustomControl();
 }
 
 void TwwCustomDBGrid::TopLeftChanged() {
   HideCellHint();
   CloseExpandButtons();
   inherited::TopLeftChanged();
-  if (!Is(csDestroying)) OnLeftColChanged(this, LeftCol());
   Invalidate();
+  if (!Is(csDestroying)) OnLeftColChanged(this, LeftCol());
 }

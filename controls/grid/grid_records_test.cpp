@@ -11,6 +11,8 @@ namespace {
 class GridRecords : public ResultGrid {
  protected:
   GridRecords() {
+    grid->OnColExit = [this](TObject*) { log += "X"; };
+    grid->OnColEnter = [this](TObject*) { log += "E"; };
     grid->OnRowChanged = [this](TObject*) { log += "R"; };
     grid->OnCellChanged = [this](TObject*) { log += "C"; };
     grid->OnTopRowChanged = [this](TObject*) { log += "T"; };
@@ -36,7 +38,7 @@ TEST_F(GridRecords, RowsAreWhatFits) {
   ExpectInStep();
 }
 
-TEST_F(GridRecords, TellsOfEachRecordOnce) {
+TEST_F(GridRecords, TellsOfEachCellOnceAndInOrder) {
   data->Next();
   EXPECT_EQ(Log(), "RC") << "within the rows";
   data->Last();
@@ -45,10 +47,40 @@ TEST_F(GridRecords, TellsOfEachRecordOnce) {
   Log();
   data->MoveBy(-grid->RowsThatFit() + 1);
   EXPECT_EQ(Log(), "TRC") << "the rows moved on";
+  Key(VK_RIGHT);
+  EXPECT_EQ(Log(), "XEC");
   ClickCell(3, 2);
-  EXPECT_EQ(Log(), "RC");
+  EXPECT_EQ(Log(), "XERC") << "of the cell once, at the end";
   ClickCell(2, 2);
-  EXPECT_EQ(Log(), "C");
+  EXPECT_EQ(Log(), "XEC");
+  grid->OnUpdateFooter = [this](TObject*) { log += "F"; };
+  data->Delete();
+  EXPECT_EQ(Log(), "FRC");
+  data->Edit();
+  data->FieldByName("Place").SetAsInteger(5);
+  EXPECT_EQ(Log(), "");
+  data->Post();
+  EXPECT_EQ(Log(), "F");
+  data->Close();
+  data->Open();
+  EXPECT_THAT(Log(), testing::StartsWith("ECF"));
+  data->Next();
+  EXPECT_EQ(Log(), "RC");
+}
+
+TEST_F(GridRecords, TellsOfItsColumnOnceRecordsShow) {
+  for (const bool closes : {false, true}) {
+    const TOwned<TForm> later(New<TForm>(nullptr));
+    TwwDBGrid& other = *new TwwDBGrid(later.get());
+    other.SetParent(later.get());
+    std::string heard;
+    other.OnColEnter = [&](TObject*) { heard += data->Active() ? "open " : "closed "; };
+    other.SetDataSource(source.get());
+    if (closes) data->Close();
+    later->Show();
+    data->Open();
+    EXPECT_EQ(heard, "open ") << "closed before the grid had its window: " << closes;
+  }
 }
 
 TEST_F(GridRecords, FollowsWhatOthersDo) {
@@ -141,6 +173,13 @@ TEST_F(GridRecords, ScrollBarStandsForTheWholeDataset) {
   EXPECT_EQ(data->RecNo(), 1);
   ExpectInStep();
   EXPECT_TRUE(grid->ContainsFocus());
+  data->Edit();
+  data->FieldByName("Place").SetAsInteger(9);
+  data->BeforePost = [](TDataSet*) { DatabaseError("no"); };
+  DragMouse(*bar, {7, 20}, {7, 100});
+  EXPECT_THAT(TakeErrors(), ElementsAre("no"));
+  EXPECT_EQ(bar->VertScrollBar().Position, 0) << "this record may not be left";
+  data->Cancel();
   while (data->RecordCount() > grid->RowsThatFit()) data->Delete();
   EXPECT_LT(bar->VertScrollBar().Max, bar->VertScrollBar().Page) << "nothing to scroll";
   grid->SetShowVertScrollBar(false);
@@ -166,7 +205,14 @@ TEST_F(GridRecords, TheActiveRecordShowsInTheRowAskedFor) {
     EXPECT_EQ(Current("Class"), "Class 20");
     ExpectInStep();
   }
-  EXPECT_EQ(moves, 0) << "only the rows have moved";
+  grid->SetDataRow(2);
+  EXPECT_EQ(Current("Class"), Cell(0, 2));
+  ExpectInStep();
+  EXPECT_EQ(moves, 0) << "only the rows have moved, or the fields read another one";
+  TypeText("New");
+  grid->SetDataRow(4);
+  EXPECT_EQ(Cell(0, 2), "New") << "a text goes into the record that it was typed for";
+  ExpectInStep();
   data->First();
   grid->ShowOnDataRow(3);
   EXPECT_EQ(grid->GetDataRow(), 0) << "there is none before it";
@@ -283,6 +329,33 @@ TEST_F(GridRecords, ReadersFindCellsWithTheirTexts) {
   EXPECT_EQ(number.Text.find(grid->AccessibleItem(grid->ColCount() - 1).Text + " "), 0u) << "a row says what it holds";
 }
 
+TEST_F(GridRecords, ARowIsPaintedWithTheLineBelowIt) {
+  struct TNoting : TwwDBGrid {
+    using TwwDBGrid::TwwDBGrid;
+    void Paint(TCanvas& canvas) override { painted = canvas.ClipRect(), TwwDBGrid::Paint(canvas); }
+    TRect painted;
+  };
+  auto* noting = new TNoting(form.get());
+  noting->SetParent(form.get());
+  noting->SetBounds(10, 10, 600, 200);
+  noting->SetDataSource(source.get());
+  form->Update();
+  noting->InvalidateCurrentRow();
+  form->Update();
+  const TRect cell = noting->CellRect(1, noting->Row());
+  EXPECT_EQ(noting->painted.Top, cell.Top);
+  EXPECT_EQ(noting->painted.Bottom, cell.Bottom + 1) << "whose colour depends on the row";
+
+  noting->SetGroupFieldName("Class");
+  noting->SetFocus();
+  TypeText("New");
+  form->Update();
+  noting->DataLink()->UpdateRecord();
+  form->Update();
+  EXPECT_GT(noting->painted.Bottom, cell.Bottom + cell.Height()) << "the rows below may now show their group";
+  data->Cancel();
+}
+
 // A grid that notes which part of it the window paints, and keeps the picture up to date with just these parts.
 class TWatchedGrid : public TwwDBGrid {
   CLASS_OF(TWatchedGrid, TwwDBGrid)
@@ -338,6 +411,7 @@ TEST_F(GridRecords, WhateverHappensThePictureIsTheRightOne) {
   };
   for (int step = 0; step < 600; ++step) {
     const int what = pick(9);
+    if (step == 150) grid->SetGroupFieldName("Place");
     if (step == 200) grid->SetOptions(grid->Options() + TwwDBGridOptions{dgMultiSelect});
     if (step >= 200 && data->State() == dsBrowse && pick(3) == 0) grid->SelectRecord();
     if (step == 400)  // from now on handlers fail in the middle of it all

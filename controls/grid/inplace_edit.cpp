@@ -71,62 +71,74 @@ std::string TwwInplaceEdit::WhyNot(char typed) const {
 void TwwInplaceEdit::KeyPress(char& key) {
   const TUndisturbed still(&grid_, grid_.Rearrangements());
   if (!grid_.handing_on_) grid_.OnKeyPress(&grid_, key);
-  const bool float_field = dynamic_cast<const TFloatField*>(grid_.GetCurrentField()) != nullptr;
-  if (key == '\n' && float_field) key = 0;
+  if (key == VK_RETURN && ShiftState().Has(ssCtrl)) {
+    key = 0;
+    return still ? BeginLine() : void();
+  }
   if (key == VK_RETURN && !grid_.Options().Has(dgAlwaysShowEditor)) grid_.UpdateData();  // before the editor closes
   if (!still) key = 0;
   if (!key) return;
-  const char typed = key;
-  if (const std::string reason = WhyNot(typed); !reason.empty()) {
+  if (const std::string reason = WhyNot(key); !reason.empty()) {
     key = 0;
     return RefuseInput(*this, reason);
   }
-  const int start = SelStart(), length = SelLength();
-  const std::string before = EditText();
-  if (!UsesPictureMask() || static_cast<unsigned char>(typed) < ' ' || !grid_.CanEditAcceptKey(typed)) {
-    inherited::KeyPress(key);
-    if (typed == VK_BACK && key && grid_.OnCheckValue && UsesPictureMask()) {
-      std::string text = before;
-      const int from = length ? start : std::max(start - 1, 0);
-      CheckPicture(
-          text.erase(static_cast<std::size_t>(from), static_cast<std::size_t>(length ? length : start - from)));
-    }
-    return;
-  }
+  const bool command = static_cast<unsigned char>(key) < ' ';
+  if (!UsesPictureMask()) return inherited::KeyPress(key);
+  if (!command && grid_.CanEditAcceptKey(key)) return TypeByMask(key);
+  const std::string left = key == VK_BACK ? TextAfterBackspace() : std::string();
+  const char typed = key;
+  inherited::KeyPress(key);
+  if (typed == VK_BACK && key && grid_.OnCheckValue) CheckPicture(left);
+}
 
-  const auto replaced = [&](const std::string& with) {
-    std::string text = before;
-    return text.replace(static_cast<std::size_t>(start), static_cast<std::size_t>(length), with);
-  };
+// Where the cell has room for one.
+void TwwInplaceEdit::BeginLine() {
+  if (!MultiLine() || HoldsValue() || !EditCanModify()) return;
+  const std::string line_end = "\r\n";
+  if (MaxLength() > 0 && static_cast<int>(TextWith(line_end).size()) > MaxLength())
+    return RefuseInput(*this, WhyNotLonger(MaxLength()));
+  ReplaceSelection(line_end);
+}
+
+std::string TwwInplaceEdit::TextWith(const std::string& typed) const {
+  std::string text = EditText();
+  return text.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), typed);
+}
+
+std::string TwwInplaceEdit::TextAfterBackspace() const {
+  if (SelLength() > 0 || SelStart() == 0) return TextWith("");
+  std::string text = EditText();
+  return text.erase(static_cast<std::size_t>(SelStart() - 1), 1);
+}
+
+// The mask says what becomes of the text: it may add characters, or leave the typed one out.
+void TwwInplaceEdit::TypeByMask(char& key) {
+  const int start = SelStart(), length = SelLength(), before = static_cast<int>(EditText().size());
   const TwwPictureValidator validator(picture_.Mask, picture_.AutoFill);
-  std::string text = replaced({typed});
-  if (MaxLength() > 0 && static_cast<int>(text.size()) > MaxLength() && text.size() > before.size())
-    return inherited::KeyPress(key);
+  std::string text = TextWith({key});
+  if (MaxLength() > 0 && static_cast<int>(text.size()) > std::max(MaxLength(), before)) return inherited::KeyPress(key);
   TPictureMatchResult result = validator.Picture(text, picture_.AutoFill);
   if (result == pmrError && picture_.AutoFill) {  // the mask may want a blank first
-    std::string spaced = replaced(" ");
+    std::string spaced = TextWith(" ");
     if (validator.Picture(spaced, picture_.AutoFill) != pmrError) {
-      spaced += typed;
+      spaced += key;
       if (const auto now = validator.Picture(spaced, picture_.AutoFill); now != pmrError) result = now, text = spaced;
     }
   }
-  const bool at_end = start + length >= static_cast<int>(before.size());
-  if (result == pmrError && at_end && !HoldsValue()) {
+  if (result == pmrError && start + length >= before && !HoldsValue()) {
     key = 0;
     return RefuseInput(*this, "That character does not fit here.");
   }
-  if (result == pmrComplete || result == pmrIncomplete) {
-    key = 0;
-    if (!EditCanModify()) return;
-    const bool all = length == static_cast<int>(before.size());
-    const int grown = static_cast<int>(text.size()) - static_cast<int>(before.size());
-    ReplaceText(text);  // one step to undo, and the grid hears of it
-    const int caret = all ? static_cast<int>(text.size()) : start + std::max(grown, 1);
-    SetSelection(caret, caret);
-    return grid_.OnCheckValue(this, result == pmrComplete);
+  if (result != pmrComplete && result != pmrIncomplete) {
+    inherited::KeyPress(key);
+    return grid_.OnCheckValue(this, result != pmrError);
   }
-  inherited::KeyPress(key);
-  grid_.OnCheckValue(this, result != pmrError);
+  key = 0;
+  if (!EditCanModify()) return;
+  ReplaceText(text);  // one step to undo, and the grid hears of it
+  const int size = static_cast<int>(text.size()), caret = length == before ? size : start + std::max(size - before, 1);
+  SetSelection(caret, caret);
+  grid_.OnCheckValue(this, result == pmrComplete);
 }
 
 // All of the text or nothing: a cut or garbled one would be stored unnoticed.

@@ -29,6 +29,11 @@ class TwwInplaceEdit : public TInplaceEdit, public TValueField {
 
  private:
   std::string WhyNot(char typed) const;
+  std::string TextWith(const std::string& typed) const;  // in place of what is marked
+  std::string TextAfterBackspace() const;
+  void TypeByMask(char& key);
+  void BeginLine();
+
   TwwCustomDBGrid& grid_;
   TFieldPictureMask picture_;
 };

@@ -45,24 +45,29 @@ void TwwMemoDialog::Notification(TComponent* component, TOperation operation) {
 }
 
 bool TwwMemoDialog::Execute() {
-  TDataSet* dataset = source_ && !field_.empty() ? source_->DataSet() : nullptr;
-  TRef<TField> field = dataset ? &dataset->FieldByName(field_) : nullptr;
+  const TBusy busy(this);  // the handlers may end it
+  const bool has_field = source_ && source_->DataSet() && !field_.empty();
+  const TRef<TField> field = has_field ? &source_->DataSet()->FieldByName(field_) : nullptr;
   const bool editable = !attributes_.Has(mViewOnly) && (!field || field->CanModify());
 
   TOwned<TwwMemoDlg> form(new TwwMemoDlg(*this, editable));
   const TCustomForm* below = Screen().ActiveForm();
   if (below && below->FormStyle() == fsStayOnTop) form->SetFormStyle(fsStayOnTop);  // or it would open behind it
   form->Memo->SetText(field ? field->AsString() : lines_.Text());
+  if (dynamic_cast<TStringField*>(field.Get())) form->Memo->SetMaxLength(field->Size());
   form->OKBtn->SetEnabled(!editable);
-  DoInitDialog(form.get());
-  form->Memo->SetModified(false);  // what the program has put in is no change of the user's
-  if (editable) form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
+  form->OnShow = [&](TObject*) {  // the window has its place by now, which the program may change
+    DoInitDialog(form.get());
+    form->before_ = form->Memo->Text();  // what the program has put in is no change of the user's
+    if (editable) form->Memo->OnChange = [&](TObject*) { form->OKBtn->SetEnabled(true); };
+  };
   const bool confirmed = form->ShowModal() == mrOk;
   DoCloseDialog(form.get());
   if (!confirmed || !editable) return confirmed;
-  if (!dataset) {
+  if (!has_field) {
     lines_.SetText(form->Memo->Text());
-  } else if (field && field->DataSet()) {  // the dataset may have closed meanwhile
+  } else {
+    if (!field || !field->DataSet()) DatabaseError("The text was not kept: its table has been closed.");
     field->DataSet()->Edit();
     field->SetAsString(form->Memo->Text());
   }
@@ -143,7 +148,7 @@ void TwwMemoDlg::MemoKeyDown(TObject*, int& key, TShiftState shift) {
 }
 
 void TwwMemoDlg::AskToClose(TObject*, bool& can_close) {
-  const bool asks = editable_ && Memo->Modified() && !std::exchange(confirmed_, false);
+  const bool asks = editable_ && Memo->Text() != before_ && !std::exchange(confirmed_, false);
   if (!asks) return;
   can_close = MessageDlg(GlobalIntl().UserMessages().MemoChangesWarning, mtConfirmation, {mrYes, mrNo}, mrYes) == mrYes;
   if (can_close) SetModalResult(mrCancel);

@@ -81,6 +81,8 @@ class TwwMemoDlg : public TForm {
  private:
   void AskToClose(TObject*, bool& can_close);
   void MemoKeyDown(TObject*, int& key, TShiftState shift);
+  friend TwwMemoDialog;
   TwwMemoDialog& dialog_;
+  std::string before_;  // the text when the window opened
   bool editable_, confirmed_ = false, ready_ = false;
 };
