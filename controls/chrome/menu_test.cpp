@@ -324,6 +324,16 @@ TEST_F(Menu, BelowAnItem) {
   EXPECT_THAT(Log(), ElementsAre("hide", "First"));
 }
 
+TEST_F(Menu, BelowAnItemOfAClosedMenuNothingOpens) {
+  TCoolWindowPopup* below = AddBelow(Item(0));
+  Add(*below, "Hay");
+  menu->Popup(300, 200);
+  MoveMouse(*Item(0));
+  TypeKey(VK_ESCAPE);
+  clock.Advance(500);
+  EXPECT_FALSE(below->Shown());
+}
+
 TEST_F(Menu, AClickGoesOnToTheMenuOfAnotherItem) {
   TCoolWindowPopup *first = AddBelow(Item(0)), *second = AddBelow(Item(2));
   Add(*first, "&First");

@@ -283,7 +283,10 @@ void THookList::Opened(TCoolWindowPopup* popup) {
   open_.push_back(popup);
 }
 
-void THookList::Closed(TCoolWindowPopup* popup) { std::erase(open_, popup); }
+void THookList::Closed(TCoolWindowPopup* popup) {
+  std::erase(open_, popup);
+  if (waiting_ && waiting_->Parent() == popup) waiting_ = nullptr;
+}
 
 std::vector<TRef<TCoolWindow>> THookList::InOrder() const {
   std::vector<TRef<TCoolWindow>> all;

@@ -76,7 +76,11 @@ void TwwDBRichEdit::SetDataSource(TDataSource* source) {
 }
 
 void TwwDBRichEdit::SetDataField(const std::string& name) {
-  if (name != DataField()) shown_ = shLabel;
+  if (name != DataField()) {
+    if (link_.Editing()) Reported([this] { link_.UpdateRecord(); });  // what was typed belongs to the old one
+    shown_ = shLabel;
+    state_ = dsInactive;  // Undo must not bring it into the other field
+  }
   link_.SetFieldName(name);
   UpdateWindowReadOnly();
 }

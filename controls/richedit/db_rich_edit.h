@@ -96,7 +96,11 @@ class TwwDBRichEdit : public TwwCustomRichEdit, public TwwCellControl {
   TDataSetState state_ = dsInactive;
   std::int64_t grid_click_time_ = 0;
   bool auto_display_ = true, want_navigation_keys_ = false;
-  // The field's label, or nothing; why it cannot be fetched; what could be read of it; all of it.
-  enum { shLabel, shReason, shPart, shText } shown_ = shLabel;
+  enum {
+    shLabel,   // the field's label, or nothing
+    shReason,  // why the text cannot be fetched
+    shPart,    // what could be read of a damaged text
+    shText     // the whole text
+  } shown_ = shLabel;
   bool starting_edit_ = false, writing_ = false, taking_back_ = false;
 };

@@ -49,6 +49,16 @@ TEST_F(RichField, TheProgramMayBeginTheEditAtTheFirstKey) {
   EXPECT_EQ(edit.Text(), "Dear diary");
 }
 
+TEST_F(RichField, WhatWasTypedStaysWithItsField) {
+  Bind("Memo");
+  TypeText("My ");
+  edit.SetDataField("Desc");
+  EXPECT_EQ(edit.Text(), "Star");
+  EXPECT_FALSE(edit.CanUndo());
+  table.Post();
+  EXPECT_EQ(StoredText(), "My Dear diary");
+}
+
 TEST_F(RichField, TypedTextOutlastsNoticesOfTheSameRecord) {
   Bind("Memo");
   TypeText("My ");

@@ -53,6 +53,9 @@ TEST_F(RichDialogs, WhatIsChosenForAllHoldsForAllAlsoIfTheFirstHasIt) {
   edit.Load(ReadRtf("{\\rtf1\\tx2880 one\\par\\pard\\qc\\sl480\\slmult1 two}"));
   edit.SelectAll();
   Answer<TwwRichParagraphDialog>([](auto& dialog) {
+    dialog.AlignmentCombo->SetFocus();
+    TypeText("Center");
+    EXPECT_EQ(dialog.AlignmentCombo->Text(), "Center");
     dialog.AlignmentCombo->SetText("Left");
     dialog.LineSpacingComboBox->SetItemIndex(lsSingle);
     Click(*dialog.OKBtn);

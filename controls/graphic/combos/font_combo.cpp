@@ -152,7 +152,7 @@ void TfcCustomFontCombo::ReloadFonts(bool recent_only) {
 }
 
 void TfcCustomFontCombo::LoadOnDemand() {
-  if (!preload_ && !GetFirstSearchNode()) ReloadFonts(false);
+  if (!GetFirstSearchNode()) ReloadFonts(false);
 }
 
 // --- The recent fonts -------------------------------------------------------------------------------------------

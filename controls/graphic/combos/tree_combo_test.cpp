@@ -247,6 +247,12 @@ struct FontCombo : TComboTest<TKnownFonts> {
   }
 };
 
+TEST_F(FontCombo, ReadsTheFamiliesAlsoWhenItHearsTooLateOfPreLoad) {
+  combo.SetPreLoad(true);
+  TypeText("ar");
+  EXPECT_EQ(combo.GetSelectedFontName(), "Arial");
+}
+
 TEST_F(FontCombo, ReadsTheFamiliesWhenTheyAreNeeded) {
   combo.RecentFonts().SetCommaText("Line,Gone");
   combo.OnAddFont = [](TfcCustomFontCombo*, const std::string&, TfcComboFontType type, const TFont&,

@@ -115,6 +115,7 @@ std::string TElIniValue::AsText() const {
 // --- Loading and saving ----------------------------------------------------------------------------------------------
 
 bool TElIniFile::Load() {
+  const TBusy busy(this);  // the handlers may end the store
   unread_ = FileExists(path_) ? path_ : "";
   if (!LoadWith([&] { return ReadFile(path_); })) return false;
   unread_.clear();
@@ -128,6 +129,7 @@ bool TElIniFile::LoadFromStream(TStream& stream) {
 
 bool TElIniFile::LoadWith(const std::function<std::string()>& read) {
   if (use_registry_) return false;
+  const TBusy busy(this);
   DoBeforeLoad();
   try {
     Empty();
@@ -157,6 +159,7 @@ void TElIniFile::ReplaceFile() {
 
 bool TElIniFile::Save() {
   if (use_registry_) return false;
+  const TBusy busy(this);
   DoBeforeSave();
   const bool named = !path_.empty();
   AndAfterwards(
@@ -169,6 +172,7 @@ bool TElIniFile::Save() {
 
 void TElIniFile::SaveToStream(TStream& stream) {
   if (use_registry_) return;
+  const TBusy busy(this);
   DoBeforeSave();
   AndAfterwards([&] { stream.WriteAll(WrittenForm()); }, [&] { DoAfterSave(); });
 }

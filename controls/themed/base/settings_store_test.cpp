@@ -208,6 +208,19 @@ TEST_F(SettingsStore, SavesAtOnceOrAtItsEnd) {
   EXPECT_TRUE(ReadFile(file).ends_with("x=1\r\ny=2\r\n"));
 }
 
+TEST_F(SettingsStore, MayEndInItsOwnEvents) {
+  WriteFile(file, "x=1\r\n");
+  for (TNotifyEvent TElIniFile::*event :
+       {&TElIniFile::OnBeforeLoad, &TElIniFile::OnAfterLoad, &TElIniFile::OnBeforeSave, &TElIniFile::OnAfterSave}) {
+    TRef<TElIniFile> other = new TElIniFile(nullptr);
+    other->SetPath(file);
+    other.Get()->*event = [&](TObject*) { other->Free(); };
+    other->Load();
+    if (other) other->Save();
+    EXPECT_FALSE(other);
+  }
+}
+
 TEST_F(SettingsStore, ReadingChangesNoFile) {
   WriteFile(file, "; my remark\r\n[horse]\r\nname=Ace\r\nfee=$20\r\n");
   {

@@ -108,8 +108,8 @@ void TCustomElImageForm::PaintBkgnd(TCanvas& canvas, const TRect& rect, TPoint o
   control->Perform(query);
 
   if (type_ == bgtHorzGradient || type_ == bgtVertGradient)
-    return GradientFillClipped(canvas, rect, query.Area, origin, gradient_start_, gradient_end_, gradient_steps_,
-                               type_ == bgtVertGradient);
+    return GradientFillClipped(canvas, rect, query.Area, origin, gradient_start_, gradient_end_,
+                               std::max(gradient_steps_, 1), type_ == bgtVertGradient);
   if (type_ == bgtColorFill || background_.Empty()) return canvas.FillRect(rect, control->Color());
   if (type_ == bgtStretchBitmap)
     return DrawBkgndPart(canvas, rect, query.Area, bgtTileBitmap, Stretched(*control), control->Color(), origin);

@@ -67,6 +67,9 @@ TEST_F(ImageForm, ControlsShowThePartThatLiesBehindThem) {
   }
   back.SetBackgroundType(bgtCenterBitmap);
   EXPECT_EQ(PictureOf(*form).Pixel(115 + 55, 200), clLime);
+  back.SetBackgroundType(bgtVertGradient);
+  back.SetGradientSteps(0);
+  EXPECT_EQ(PictureOf(*form).Pixel(399, 299), clRed) << "nothing is left unpainted";
   back.Free();
   EXPECT_EQ(box.ImageForm(), nullptr);
   EXPECT_EQ(PictureOf(*form).Pixel(115 + 55, 200), clTeal);

@@ -316,7 +316,8 @@ void TCustomElPopupButton::MouseUp(TMouseButton button, TShiftState shift, int x
   if (pressed != ptNone && LinkAt({x, y})) return Change(held_, ptNone), void(ClickLink());
   inherited::MouseUp(button, shift, x, y);
   if (pressed == ptNone || pressed == ptLink || Is(csDestroying)) return;
-  if (pressed == ptButton && released == ptButton)
+  const bool at_arrow = pressed == ptArrow || released == ptArrow;  // which latches a button of a group, too
+  if (released != ptNone && (group_ || !at_arrow))
     Release();
   else
     Hold(ptNone);

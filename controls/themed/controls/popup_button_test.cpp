@@ -174,6 +174,9 @@ TEST_F(PopupButton, WithAnArrowOnlyThatOpensTheMenu) {
   Click(button, 70, 10);
   EXPECT_EQ(TakeLog(), "arrow ");
   EXPECT_EQ(button.State(), ebsUp);
+  button.SetGroupIndex(1);
+  Click(button, 70, 10);
+  EXPECT_TRUE(button.Down()) << "the arrow is a part of it";
 }
 
 TEST_F(PopupButton, ALinkIsClickedInItsPlace) {

@@ -29,7 +29,7 @@ void TElXPThemedControl::BeforeDestruction() {
 
 // Every window is painted off the screen, and where a control is docked is its parent's business.
 bool TElXPThemedControl::ReadUnpublished(std::string_view name, const TValue& value) {
-  return SameText(name, "DoubleBuffered") || SameText(name, "DockOrientation") ||
+  return SameText(name, "DoubleBuffered") || SameText(name, "DockOrientation") || SameText(name, "Floating") ||
          inherited::ReadUnpublished(name, value);
 }
 

@@ -5,6 +5,7 @@
 #include "controls/themed/styles/style_classes.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
+#include "platform/graphics/rich_characters.h"
 
 using namespace themed;
 
@@ -23,10 +24,11 @@ TThemeManager::TNames TWindowsXPThemeManager::ReadNames(std::string_view type) c
   return names;
 }
 
-void TWindowsXPThemeManager::ReadIni(std::string_view name, TElIniFile& store) const {
+void TWindowsXPThemeManager::ReadIni(std::string_view name, TElIniFile& store,
+                                     std::string (&encode)(std::u16string_view)) const {
   std::u16string text = ReadText("TEXTFILE", name);
   if (text.starts_with(u'\uFEFF')) text.erase(0, 1);
-  TMemoryStream stream(NarrowForShow(text));
+  TMemoryStream stream(encode(text));
   store.LoadFromStream(stream);
 }
 
@@ -35,7 +37,7 @@ void TWindowsXPThemeManager::ReadIni(std::string_view name, TElIniFile& store) c
 void TWindowsXPThemeManager::LoadTheme(const std::string& file_name) {
   module_ = TResourceModule::Open(file_name);
   if (!module_) throw EThemeError(Format("Invalid theme file name [%s]", file_name));
-  ReadIni("THEMES_INI", theme_ini_);
+  ReadIni("THEMES_INI", theme_ini_, WideToUtf8);
   color_schemes_.clear();
   color_schemes_ = ReadNames("COLORNAMES");
   TThemeManager::LoadTheme(file_name);
@@ -59,7 +61,7 @@ void TWindowsXPThemeManager::SetColorScheme(Text scheme) {
   if (entry >= std::ssize(texts)) throw EWindowsXPThemeError("Cannot find an appropriate scheme section");
   scheme_ini_.SetBinaryMode(false);
   scheme_ini_.SetSimple(true);
-  ReadIni(NarrowForShow(NameAt(texts, entry)), scheme_ini_);
+  ReadIni(NarrowForShow(NameAt(texts, entry)), scheme_ini_, NarrowForShow);
 
   ClearThemes();
   metrics_.LoadFromIni(scheme_ini_);
@@ -76,21 +78,21 @@ std::u16string TWindowsXPThemeManager::GetDisplayName() {
   std::string name;
   if (!theme_ini_.ReadString("Documentation", "DisplayName", {}, name))
     throw EWindowsXPThemeError("No display name for this theme");
-  return ToWide(name);
+  return Utf8ToWide(name);
 }
 
 std::u16string TWindowsXPThemeManager::GetColorSchemeDisplayName(Text scheme) {
   std::string name;
-  theme_ini_.ReadString("ColorScheme." + NarrowForShow(scheme), "DisplayName", {}, name);
-  return ToWide(Trim(name));
+  theme_ini_.ReadString("ColorScheme." + WideToUtf8(scheme), "DisplayName", {}, name);
+  return Utf8ToWide(Trim(name));
 }
 
 void TWindowsXPThemeManager::GetThemeDocumentationProperty(Text, Text property, Buffer value) {
   if (value.empty()) throw EWindowsXPThemeError("Invalid function parameter");
   std::string text;
-  if (!theme_ini_.ReadString("Documentation", NarrowForShow(property), {}, text))
+  if (!theme_ini_.ReadString("Documentation", WideToUtf8(property), {}, text))
     throw EWindowsXPThemeError(Format("Documenation property [%s] is undefined", NarrowForShow(property)));
-  CopyToBuffer(value, ToWide(text));
+  CopyToBuffer(value, Utf8ToWide(text));
 }
 
 TColor TWindowsXPThemeManager::GetThemeSysColor(HTHEME theme, int id) {

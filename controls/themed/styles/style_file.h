@@ -36,9 +36,10 @@ class TWindowsXPThemeManager : public TThemeManager {
  private:
   std::u16string ReadText(std::string_view type, std::string_view name) const;
   TNames ReadNames(std::string_view type) const;
-  void ReadIni(std::string_view name, TElIniFile& store) const;
+  void ReadIni(std::string_view name, TElIniFile& store, std::string (&encode)(std::u16string_view)) const;
 
   std::optional<TResourceModule> module_;
   TWindowsXPThemeMetrics metrics_;
-  TElIniFile scheme_ini_{nullptr}, theme_ini_{nullptr};
+  TElIniFile scheme_ini_{nullptr};
+  TElIniFile theme_ini_{nullptr};  // in UTF-8: schemes have names in any alphabet
 };

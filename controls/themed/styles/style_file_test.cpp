@@ -145,6 +145,15 @@ TEST(StyleFile, TellsOfItselfWithinTheBuffer) {
   EXPECT_EQ(Raised<EWindowsXPThemeError>([&] { manager->GetThemeDocumentationProperty({}, u"Age", buffer); }),
             "Documenation property [Age] is undefined");
   EXPECT_THROW(manager->GetThemeDocumentationProperty({}, u"Author", {}), EWindowsXPThemeError);
+
+  const std::u16string text =
+      u"[Documentation]\r\nDisplayName=\u0141\u0105ka\r\n"
+      u"[ColorScheme.\u0414\u0443\u0431]\r\nDisplayName=Oak\r\n[ColorScheme.\u0415\u043B\u044C]\r\nDisplayName=Fir\r\n";
+  style.Resources["TEXTFILE"]["THEMES_INI"] = {reinterpret_cast<const char*>(text.data()), text.size() * 2};
+  const auto others = style.Load();
+  EXPECT_EQ(others->GetDisplayName(), u"\u0141\u0105ka");
+  EXPECT_EQ(others->GetColorSchemeDisplayName(u"\u0414\u0443\u0431"), u"Oak");
+  EXPECT_EQ(others->GetColorSchemeDisplayName(u"\u0415\u043B\u044C"), u"Fir");
 }
 
 TEST(StyleFile, ThemesAreKeptByTheirNames) {
