@@ -145,6 +145,7 @@ void TPhotoAlbumForm::NewPicture1Execute(TObject*) {
   const std::string old = photo.AsString(), chosen = StoredPictureName(file);
   std::erase(unwanted_, old);  // of several answers the last one counts
   if (IsInPictureDir(old) && old != chosen && AskToDelete(txDeleteOldPicture)) unwanted_.push_back(old);
+  shown_.clear();  // another picture may stand under the same name now
   photo.SetAsString(chosen);
   wwDBRichEdit1->SetFocus();
 }

@@ -190,6 +190,27 @@ TEST_F(Album, OfTwoAnswersAboutOneFileTheLastOneCounts) {
   EXPECT_TRUE(Kept("old.bmp"));
 }
 
+TEST_F(Album, APictureOfTheSameNameGoesOnlyAfterAQuestionAndNeverFromAPage) {
+  Add("shown.bmp", "", clBlue);
+  WriteFile(PictureDir + "left.bmp", "by a page that was cancelled");
+  Click(*Form().NewBtn);
+  ExpectMessage(txOverwritePicture, mbNo);
+  Pick("left.bmp", clRed);
+  EXPECT_EQ(Form().PhotoBtn->Focused(), true) << "nothing was chosen";
+  for (const TColor colour : {clRed, clGreen}) {
+    ExpectMessage(txOverwritePicture, mbYes);
+    Pick("left.bmp", colour);
+    EXPECT_GT(Shown(colour), 0);
+  }
+  Pick("left.bmp", clGreen);  // the same picture, so nobody asks
+  ExpectMessage(txDeleteOldPicture, mbNo);
+  Pick("shown.bmp", clRed);
+  EXPECT_TRUE(Kept("shown (2).bmp"));
+  Click(*Form().SaveBtn);
+  Click(*Form().PrevBtn);
+  EXPECT_GT(Shown(clBlue), 0);
+}
+
 TEST_F(Album, WhatIsHalfWrittenAtTheEndOfTheSessionWaitsForItsRider) {
   Add("a.bmp", "Star", clBlue);
   Click(*Form().NewBtn);
@@ -305,7 +326,8 @@ TEST_F(Album, AFullDiskLeavesNothingOfAChoice) {
     EXPECT_THAT(Find(message, "MsgLabel").Caption(), testing::HasSubstr("File too large"));
     Click(Find(message, "OkBtn"));
   });
-  AnswerDialog(folder + "camera/a.bmp");
+  WriteFile(folder + "camera/b.bmp", ReadFile(folder + "camera/a.bmp"));
+  AnswerDialog(folder + "camera/b.bmp");
   setrlimit(RLIMIT_FSIZE, &full);
   Click(*Form().PhotoBtn);
   setrlimit(RLIMIT_FSIZE, &old);

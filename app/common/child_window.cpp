@@ -81,9 +81,9 @@ void TWritingForm::DataSetEdit1Execute(TObject*) {
 
 void TWritingForm::SaveRow() {
   const TBusyCursor busy;
+  TextEdit().SetFocus();  // a control that is left for it may still change the row
   DataModule1->PostRow(Rows());
   unsaved_->Forget();
-  TextEdit().SetFocus();
 }
 
 void TWritingForm::CancelRow() {

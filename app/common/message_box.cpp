@@ -78,7 +78,7 @@ void TMsgForm::ShowButtons(TModalResult destroys) {
   SetLettersPressButtons(positive && negative && destroys == mrNone);
   if (destroys != mrNo) return;
   NoBtn->SetCancel(false);
-  NoBtn->SetCaption(StripHotkey(NoBtn->Caption()));  // Alt+N is New in the window behind
+  NoBtn->SetCaption(StripHotkey(NoBtn->Caption()));  // Alt+N is New in the windows behind
 }
 
 void TMsgForm::OkBtnClick(TObject*) { SetModalResult(buttons_.Has(mbYes) ? mrYes : mrOk); }

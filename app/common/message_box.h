@@ -18,7 +18,8 @@ bool Ask(const std::string& question);  // Yes and No; the close box and Escape 
 bool Ask(TTextNumber question);
 
 // An answer by which something is lost is never the one that Enter or Escape gives. Neither Tab nor a plain letter
-// leads to it: it takes Alt with its letter, Left or Right, or the mouse.
+// leads to it: it takes Left or Right, the mouse, or Alt+Y for Yes. No has no letter then, since Alt+N means New in the
+// windows behind: whoever pressed it twice would throw away what was written.
 
 // Whether something goes: a row, a picture, a rider with the whole book.
 bool AskToDelete(const std::string& question);

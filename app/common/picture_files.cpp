@@ -11,7 +11,9 @@
 #include "platform/ui/application.h"
 #include "platform/widgets/dialogs.h"
 
-static std::string FreeFile(const std::string& name) {
+namespace {
+
+std::string FreeFile(const std::string& name) {
   const std::string extension = ExtractFileExt(name);
   std::string file = PictureDir + name;
   for (int i = 2; FileExists(file); ++i)
@@ -19,24 +21,55 @@ static std::string FreeFile(const std::string& name) {
   return file;
 }
 
+// Whether a page of any rider or a background shows the picture.
+bool IsShown(const std::string& stored) {
+  SyncSettings();  // takes over what another copy of the program has chosen
+  for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
+    if (background == stored) return true;
+  const TOwned<TEngineTable> photos(new TEngineTable(nullptr));  // of all riders
+  photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
+  photos->SetTableName(DataModule1->PhotoTable->TableName());
+  photos->Open();
+  return photos->Locate("Photo", {stored});
+}
+
+// Puts a copy among the program's pictures, and returns its name. It takes the place of another picture of that name
+// only if nothing shows that one, and the user agrees. Empty: the user does not.
+std::string Copied(const std::string& chosen) {
+  const std::string name = ExtractFileName(chosen);
+  std::string copy = PictureDir + name;
+  if (FileExists(copy)) {
+    if (SameFile(chosen, copy) || ReadFile(chosen) == ReadFile(copy)) return copy;
+    if (IsShown(StoredPictureName(copy)))
+      copy = FreeFile(name);
+    else if (!AskToDelete(txOverwritePicture))
+      return {};
+  }
+  ForceDirectories(PictureDir);
+  CopyFile(chosen, copy);
+  return copy;
+}
+
+}  // namespace
+
 std::string PickPicture(TOpenPictureDialog& dialog) {
   // The dialog lists photos that cannot be shown, too, or a phone's folder would look empty.
   std::string filter = GraphicFilter();
   dialog.SetFilter(filter.insert(filter.find('|', filter.find('|') + 1), ";*.heic;*.heif;*.avif;*.webp"));
   dialog.SetInitialDir(PictureDir);
   if (!dialog.Execute()) return {};
-  const std::string chosen = dialog.FileName(), name = ExtractFileName(chosen);
+  const std::string chosen = dialog.FileName();
   try {
-    const TBusyCursor busy;
-    LoadPhoto(chosen, 1, 1);
-    if (SameFile(chosen, PictureDir + name)) return chosen;
-    const std::string copy = FreeFile(name);
-    ForceDirectories(PictureDir);
-    CopyFile(chosen, copy);
-    return copy;
+    {
+      const TBusyCursor busy;
+      LoadPhoto(chosen, 1, 1);  // or raises
+    }
+    return Copied(chosen);
   } catch (const std::bad_alloc&) {
     ShowMessage(LoadStr(txLowMemory));
   } catch (const EFileError& error) {
+    Tell(error.what());
+  } catch (const EDatabaseError& error) {
     Tell(error.what());
   } catch (const ERefusedPicture& error) {
     Tell(error.what());
@@ -60,12 +93,5 @@ std::string PictureFileOf(const std::string& stored) {
 void DeleteUnusedPicture(const std::string& stored) {
   // Nothing is deleted behind a link, which may have come with somebody else's book and lead anywhere.
   if (!IsInPictureDir(stored) || LeadsOutside(PictureDir.substr(0, PictureDir.size() - 1))) return;
-  SyncSettings();  // takes over what another copy of the program has chosen
-  for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
-    if (background == stored) return;
-  const TOwned<TEngineTable> photos(new TEngineTable(nullptr));  // of all riders
-  photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
-  photos->SetTableName(DataModule1->PhotoTable->TableName());
-  photos->Open();
-  if (!photos->Locate("Photo", {stored})) DeleteFile(PictureFileOf(stored));
+  if (!IsShown(stored)) DeleteFile(PictureFileOf(stored));
 }

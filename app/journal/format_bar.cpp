@@ -30,13 +30,13 @@ void TJournalForm::BackToText() {
 }
 
 void TJournalForm::StyleExecute(TObject* action) {
-  if (!Writing()) return;
   const auto style = static_cast<TFontStyle>(dynamic_cast<TComponent&>(*action).Tag());
   RichEdit->SetSelFontStyle(style, !RichEdit->SelAttributes().Style().Has(style));
   BackToText();
 }
 
 void TJournalForm::ColorExecute(TObject*) {
+  if (!Writing()) return;
   fcColorCombo1->SetSelectedColor(RichEdit->SelAttributes().Color());
   fcColorCombo1->SetVisible(true);
   fcColorCombo1->SetFocus();
@@ -49,13 +49,28 @@ void TJournalForm::ColorComboCloseUp(TObject*, bool) {
   fcColorCombo1->SetVisible(false);
 }
 
+// Keys change the two lists also while they are closed. What they show when they are left holds for the text.
+void TJournalForm::FontNameComboExit(TObject*) {
+  const std::string name = FontNameCombo1->Text();
+  if (!name.empty() && name != RichEdit->SelAttributes().Name()) RichEdit->SelAttributes().SetName(name);
+}
+
+void TJournalForm::FontSizeComboExit(TObject*) {
+  const int size = StrToIntDef(FontSizeCombo->Text(), 0);
+  if (size > 0 && size != RichEdit->SelAttributes().Size()) RichEdit->SelAttributes().SetSize(size);
+}
+
+// A choice from the open list holds for all of the selection, also when its beginning has that font or size already.
+// Enter chooses nothing where no line is marked, because the text's own font or size is not listed.
 void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
-  if (FontNameCombo1->ClosedByChoice()) RichEdit->SelAttributes().SetName(FontNameCombo1->GetSelectedFontName());
+  const std::string name = FontNameCombo1->GetSelectedFontName();
+  if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
   BackToText();
 }
 
 void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
-  if (FontSizeCombo->ClosedByChoice()) RichEdit->SelAttributes().SetSize(StrToIntDef(FontSizeCombo->Text(), 0));
+  const int size = StrToIntDef(FontSizeCombo->Text(), 0);
+  if (FontSizeCombo->ClosedByChoice() && size > 0) RichEdit->SelAttributes().SetSize(size);
   BackToText();
 }
 

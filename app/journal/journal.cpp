@@ -13,6 +13,7 @@
 #include "controls/graphic/labels/label.h"
 #include "controls/richedit/db_rich_edit.h"
 #include "platform/core/clock.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 #include "platform/report/paper.h"
 #include "platform/ui/action.h"
@@ -27,8 +28,9 @@ PUBLISHED(TJournalForm) {
              ColorButton, EditCut, EditCopy, EditPaste, EditUndo, EditRedo);
   HANDLERS(FormCreate, FormKeyPress, UserSourceDataChange, DataSource1StateChange, DataSource1DataChange,
            DataSetInsert1Execute, DataSetDelete1Execute, SpellCheckExecute, PrintJournalExecute, UpdateFormatButtons,
-           EditPasteUpdate, StyleExecute, ColorExecute, ColorComboCloseUp, FontNameComboCloseUp, FontSizeComboCloseUp,
-           EditCutExecute, EditCopyExecute, EditPasteExecute, EditUndoExecute, EditRedoExecute);
+           EditPasteUpdate, StyleExecute, ColorExecute, ColorComboCloseUp, FontNameComboExit, FontSizeComboExit,
+           FontNameComboCloseUp, FontSizeComboCloseUp, EditCutExecute, EditCopyExecute, EditPasteExecute,
+           EditUndoExecute, EditRedoExecute);
 }
 
 PUBLISHED(TGetJournalDateForm) {}
@@ -71,12 +73,12 @@ void TJournalForm::DataSource1StateChange(TObject*) {
   const bool writing = Writing(), has_entry = writing || !Journal().IsEmpty();
   RichEdit->SetVisible(has_entry);
   NoDataLabel->SetVisible(!has_entry);
+  UpdateFormatButtons();  // before the bar goes: a list that is left with another font or size would change the text
   EditPanel->SetVisible(writing);
   RichEdit->SetWantTabs(writing);  // while the page is only read, Tab leads past it
   SpellCheck->SetEnabled(writing);
   PrintJournal->SetEnabled(!writing && has_entry);
   DateSelector->SetEnabled(!writing);
-  UpdateFormatButtons();
   EnableCommands();
 }
 
@@ -90,9 +92,14 @@ void TJournalForm::DataSource1DataChange(TObject*, TField* field) {
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
+// The row begins with its date, which is not what the rider writes: nobody is asked to save it.
 void TJournalForm::NewEntry(TDateTime date) {
+  const TDataSetNotifyEvent begin = Journal().OnNewRecord;
+  const TMeanwhile<TDataSetNotifyEvent> with_date(Journal().OnNewRecord, [&](TDataSet* row) {
+    begin(row);
+    DataModule1->JournalTableDate->SetAsDateTime(date);
+  });
   NewRow();
-  DataModule1->JournalTableDate->SetAsDateTime(date);
   RichEdit->SetFocus();
 }
 
@@ -101,8 +108,10 @@ void TJournalForm::DataSetInsert1Execute(TObject*) {
   if (TDateTime date = Today(); TGetJournalDateForm::Execute(date)) NewEntry(date);
 }
 
-// An empty journal shows no text to type in, so the first letter begins the entry of today.
+// Enter leads back from the lists of fonts and sizes. An empty journal shows no text to type in, so the first letter
+// begins the entry of today.
 void TJournalForm::FormKeyPress(TObject*, char& key) {
+  if (key == VK_RETURN && (FontNameCombo1->Focused() || FontSizeCombo->Focused())) return key = 0, BackToText();
   if (Writing() || !Journal().IsEmpty() || static_cast<unsigned char>(key) <= ' ') return;
   NewEntry(Today());
   RichEdit->ReplaceSelection(ToWide(std::string(1, std::exchange(key, 0))));

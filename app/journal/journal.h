@@ -52,6 +52,8 @@ class TJournalForm : public TWritingForm {
   void StyleExecute(TObject* action);  // the action's Tag is the TFontStyle
   void ColorExecute(TObject*);
   void ColorComboCloseUp(TObject*, bool);
+  void FontNameComboExit(TObject*);
+  void FontSizeComboExit(TObject*);
   void FontNameComboCloseUp(TObject*, bool);
   void FontSizeComboCloseUp(TwwDBComboBox*, bool);
   void EditCutExecute(TObject*);

@@ -290,13 +290,74 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   Begin(15, "");
   EXPECT_EQ(JournalForm->FontNameCombo1->Text(), "Liberation Sans");
   EXPECT_EQ(JournalForm->FontSizeCombo->Text(), "12");
-  ExpectMessage(txSaveChanges, mbNo);
-  Click(*JournalForm->CancelBtn);
+  Click(*JournalForm->CancelBtn);  // nothing was written, so nobody asks
   const TTextRun run = StoredRuns().at(0);
   EXPECT_EQ(run.Text, u"Star");
   EXPECT_EQ(run.Format.Size, 14 * 20);
   EXPECT_NE(run.Format.Face, "Liberation Sans");
   EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
+}
+
+// Nobody opens the lists, or leaves the page for the mouse.
+TEST_F(Journal, FormatsByKeysAlone) {
+  Write(14, "Star");
+  TypeKey('B', {ssCtrl});  // behind Save
+  TypeText(" won");
+  const auto format = [] { return StoredRuns().back().Format; };
+  for (const char* size : {"14", "9", "24"}) {
+    JournalForm->RichEdit->SelectAll();
+    JournalForm->FontSizeCombo->SetFocus();
+    TypeText(size + std::string("\r"));
+    EXPECT_TRUE(JournalForm->RichEdit->Focused());
+    EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), StrToInt(size));
+  }
+  JournalForm->FontNameCombo1->SetFocus();
+  TypeKey(VK_DOWN);
+  TypeKey(VK_TAB);
+  TypeKey('S', {ssCtrl});
+  EXPECT_EQ(JournalForm->RichEdit->Text(), "Star won");
+  EXPECT_EQ(format().Attributes, TCharAttributes{caBold});
+  EXPECT_EQ(format().Size, 24 * 20);
+  EXPECT_NE(format().Face, "Liberation Sans");
+}
+
+TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
+  Begin(14, "Star won");
+  JournalForm->RichEdit->SetSelection(4, 4);
+  JournalForm->RichEdit->SelAttributes().SetSize(24);
+  const auto go_to_sizes = [] {
+    JournalForm->RichEdit->SelectAll();
+    JournalForm->FontSizeCombo->SetFocus();
+  };
+  go_to_sizes();
+  TypeKey(VK_F4);
+  TypeKey(VK_RETURN);  // the size that the first word has
+  Click(*JournalForm->SaveBtn);
+  ASSERT_EQ(StoredRuns().size(), 1u);
+  EXPECT_EQ(StoredRuns()[0].Format.Size, 12 * 20);
+
+  for (const bool saves : {false, true}) {
+    Click(*JournalForm->EditBtn);
+    go_to_sizes();
+    TypeText("24");
+    saves ? TypeKey('S', {ssCtrl}) : JournalForm->CancelRow();
+    EXPECT_FALSE(JournalForm->Writing());
+    EXPECT_EQ(StoredRuns()[0].Format.Size, (saves ? 24 : 12) * 20);
+  }
+
+  // As pasted from a word processor. Neither list has a line for that, which Enter could choose.
+  Click(*JournalForm->EditBtn);
+  JournalForm->RichEdit->SelectAll();
+  JournalForm->RichEdit->SetSelFont("Nowhere Sans", 13, clNone, {});
+  for (TWinControl* list :
+       std::initializer_list<TWinControl*>{JournalForm->FontNameCombo1, JournalForm->FontSizeCombo}) {
+    list->SetFocus();
+    TypeKey(VK_F4);
+    TypeKey(VK_RETURN);
+  }
+  Click(*JournalForm->SaveBtn);
+  EXPECT_EQ(StoredRuns()[0].Format.Size, 13 * 20);
+  EXPECT_EQ(StoredRuns()[0].Format.Face, "Nowhere Sans");
 }
 
 TEST_F(Journal, TheBarShowsWhatThePagesMenuHasChosen) {

@@ -1,8 +1,8 @@
 #include "app/reports/journal_report.h"
 
 #include "app/common/data_module.h"
+#include "app/common/visit_texts.h"
 #include "app/reports/print_chooser.h"
-#include "app/reports/visit_texts.h"
 #include "platform/core/locale.h"
 #include "platform/core/published.h"
 

@@ -2,10 +2,10 @@
 
 #include "app/common/data_module.h"
 #include "app/common/message_box.h"
+#include "app/common/visit_texts.h"
 #include "app/reports/journal_report.h"
 #include "app/reports/show_report.h"
 #include "app/reports/summary_reports.h"
-#include "app/reports/visit_texts.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/edit/radio_group.h"
@@ -38,7 +38,10 @@ void PrintRange(const std::string& what, TmeEngineTable& table, TDateTime from, 
   const TKeptPlace place(table);
   int reports = 0;
   ForEachDay(table, from, to, [&] { ++reports; });
-  if (!reports) return;
+  if (!reports) {
+    Tell(txNothingToPrint);
+    Abort();  // the chooser stays open, for other dates
+  }
   const std::string since = from == 0 ? "" : FormatDateTime(" yyyy-mm-dd", from);
   const std::string title = RiderTitle(what + since + " to" + FormatDateTime(" yyyy-mm-dd", to));
   TPrintRun::Run(title, reports, [&](TPrintRun&) { ForEachDay(table, from, to, print); });

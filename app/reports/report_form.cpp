@@ -1,7 +1,7 @@
 #include "app/reports/report_form.h"
 
 #include "app/common/data_module.h"
-#include "app/reports/visit_texts.h"
+#include "app/common/visit_texts.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TReportForm) { COMPONENTS(UserLabel, ShowLabel, DateLabel); }

@@ -165,7 +165,11 @@ TEST_F(Reports, ARangePrintsEachVisitWithItsOwnAndComesBack) {
 
 TEST_F(Reports, ARangeThatIsEmptyOrTurnedRoundPrintsNothing) {
   for (const auto mode : {TGetPrintDateForm::pmShows, TGetPrintDateForm::pmJournal}) {
-    InChooser(pcRange, Day(7, 1), Day(12, 31), [](TGetPrintDateForm& form) { EXPECT_EQ(form.ModalResult(), mrOk); });
+    InChooser(pcRange, Day(7, 1), Day(12, 31), [](TGetPrintDateForm& form) {
+      EXPECT_EQ(form.ModalResult(), mrNone);
+      TypeKey(VK_ESCAPE);
+    });
+    ExpectMessage("There is nothing to Print between these Dates");
     TGetPrintDateForm::ChoosePrint(mode);
   }
 

@@ -1,7 +1,7 @@
 #include "app/reports/show_report.h"
 
 #include "app/common/data_module.h"
-#include "app/reports/visit_texts.h"
+#include "app/common/visit_texts.h"
 #include "platform/core/format.h"
 #include "platform/core/published.h"
 

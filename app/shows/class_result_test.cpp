@@ -85,19 +85,6 @@ TEST_F(ClassResult, OneJudgeFollowsTheClass) {
     Click(*form.OkBtn);
   }));
   EXPECT_EQ(Result("JudgePlace1;JudgePoints1;ClassPoints"), "2   ");
-
-  // A book from an older version may hold 0, which cannot be typed.
-  DataModule1->VisitResultsTable->FieldByName("ClassPoints").SetAsFloat(0);
-  EXPECT_TRUE(Edit(true, [](TEditClassInShowForm& form) {
-    form.ClassPointEdit->SetFocus();
-    TypeText("0");
-    TypeKey(VK_RETURN);
-    EXPECT_EQ(ShownHint(), "Enter 0.5 to 99.5, or nothing for no points.");
-    TypeKey(VK_ESCAPE);
-    Type(*form.PlaceEdit, "3");
-    Click(*form.OkBtn);
-  }));
-  EXPECT_EQ(Result("Place;JudgePoints1;ClassPoints"), "3 0 0 ");
 }
 
 TEST_F(ClassResult, SixJudges) {

@@ -1,8 +1,8 @@
 #include "app/shows/summaries.h"
 
 #include "app/common/data_module.h"
+#include "app/common/visit_texts.h"
 #include "app/reports/summary_reports.h"
-#include "app/reports/visit_texts.h"
 #include "controls/chrome/focus_image.h"
 #include "controls/graphic/labels/label.h"
 #include "controls/grid/data_grid.h"

@@ -145,8 +145,8 @@ TEST_F(Typing, NumbersAreStoredAsTheyAreMeant) {
     InClass([&](TEditClassInShowForm& form) {
       Type(*form.PrizeMoneyEdit, std::string("12") + sign + "50");
       form.ClassPointEdit->SetFocus();
-      TypeText("0\t");
-      EXPECT_THAT(ShownHint(), HasSubstr(std::string("Enter 0") + sign + "5 to 99" + sign + "5"));
+      TypeText("100\t");
+      EXPECT_THAT(ShownHint(), HasSubstr(std::string("Enter 0 to 99") + sign + "5"));
       form.ClassPointEdit->SetFocus();
       TypeText(std::string("4") + sign + "5\r");
       EXPECT_FALSE(IsOpen(form));
@@ -183,10 +183,9 @@ TEST_F(Typing, NothingIsStoredThatWasNotTyped) {
                {"PlaceEdit", "3rd", "3", "Enter a number up to 8, or 0 if you did not place.", "3"},
                {"NumRidersEdit", "120", "120", "The largest number here is 99.", nullptr},
                {"NumRidersEdit", "0", "0", "The smallest number here is 1.", nullptr},
-               {"ClassPointEdit", "0.2", "0.2", "Enter 0.5 to 99.5, or nothing for no points.", nullptr},
-               {"ClassPointEdit", "100", "100", "Enter 0.5 to 99.5, or nothing for no points.", nullptr},
-               {"ClassPointEdit", "1,5", "1,5", "Enter 0.5 to 99.5, or nothing for no points.", nullptr},
-               {"ClassPointEdit", "0", "0", "Enter 0.5 to 99.5, or nothing for no points.", nullptr},
+               {"ClassPointEdit", "100", "100", "Enter 0 to 99.5, or nothing for no points.", nullptr},
+               {"ClassPointEdit", "1,5", "1,5", "Enter 0 to 99.5, or nothing for no points.", nullptr},
+               {"ClassPointEdit", "0", "0", "", "0"},
                {"ClassFeeEdit", "12.345", "12.345", "Please write the amount like 1250.50.", nullptr},
                {"ClassFeeEdit", "12,50", "12,50", "Only a number fits here.", nullptr},
                {"ClassFeeEdit", "-5", "-5", "Please write the amount like 1250.50.", nullptr},

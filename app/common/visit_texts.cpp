@@ -1,4 +1,4 @@
-#include "app/reports/visit_texts.h"
+#include "app/common/visit_texts.h"
 
 #include "app/common/data_module.h"
 #include "platform/core/format.h"
