@@ -26,6 +26,7 @@ struct TRecordSort;
 class TDataQuery final : public TJoinedRows, public TSubSelect {
  public:
   explicit TDataQuery(TLocalStatement& statement) : TJoinedRows(statement) {}
+  ~TDataQuery() { DropFailedResult(); }
   TDataQuery(const TDataQuery&) = delete;
   TDataQuery& operator=(const TDataQuery&) = delete;
 

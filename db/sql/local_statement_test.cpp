@@ -112,6 +112,40 @@ TEST_F(TLocalStatementTest, KeepsResultsThatHaveAName) {
   EXPECT_FALSE(memory->TableExists(name, true));
 }
 
+TEST_F(TLocalStatementTest, TheTableOfIntoGoesWithAStatementThatNeverFilledIt) {
+  const std::string sql = "SELECT K INTO Archive FROM T WHERE K = ?";
+  TLocalStatement(database).Prepare(sql);
+  EXPECT_FALSE(database->TableExists("Archive", false));
+
+  database->StartTransaction();
+  EXPECT_EQ(CodeOf([&] { Query(sql, {Text("x")}); }), ENGINE_SQLPARSE);
+  EXPECT_FALSE(database->TableExists("Archive", false));
+  EXPECT_EQ(Again({Int(3)}), (TRows{"3"}));
+  database->Commit(true, false);
+  EXPECT_EQ(Query("SELECT * FROM Archive"), (TRows{"3"}));
+
+  int code = -1;
+  for (int refused = 0; code != 0; ++refused) {  // one write after the other, until all are done
+    TLocalStatement full(database);
+    full.Prepare("SELECT K INTO Full FROM T");
+    SetWriteHook([&, left = refused](int count) mutable { return left-- != 0 ? count : 0; });
+    code = CodeOf([&] { full.Execute(); });
+    SetWriteHook(nullptr);
+    EXPECT_EQ(database->TableExists("Full", false), code == 0) << refused;
+  }
+}
+
+TEST_F(TLocalStatementTest, AnotherTableOfTheNameStaysWhenAFailedIntoEnds) {
+  auto failed = std::make_unique<TLocalStatement>(database);
+  failed->Prepare("SELECT K INTO Archive FROM T");
+  SetWriteHook([](int) { return 0; });  // nor can anything be deleted
+  EXPECT_EQ(CodeOf([&] { failed->Execute(); }), ENGINE_WRITEERR);
+  SetWriteHook(nullptr);
+  RunAll({"DROP TABLE Archive", "CREATE TABLE Archive (K INTEGER)", "INSERT INTO Archive VALUES (7)"});
+  failed.reset();
+  EXPECT_EQ(Query("SELECT * FROM Archive"), (TRows{"7"}));
+}
+
 TEST_F(TLocalStatementTest, NamesColumns) {
   statement.Prepare("SELECT K, AVG(K), COUNT(*), K + 1 FROM T GROUP BY K");
   const TLocalCursor& result = *statement.Execute();

@@ -161,9 +161,9 @@ void TDataQuery::FillResult() {
     if (HasUnion()) AppendUnionParts();
   }
   SortForOrderBy();
-  never_filled_ = false;
   ResultCursor->Refresh();
   ResultCursor->SetToBegin();
   if (!ResultCursor->IsTemporary())
     ResultCursor->FlushBuffers(true, {.DataHeader = true, .IndexHeader = true, .BlobHeader = true});
+  never_filled_ = false;
 }

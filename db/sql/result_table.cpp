@@ -188,14 +188,16 @@ void TDataQuery::CreateResultTable() {
 }
 
 bool TDataQuery::DropFailedResult() {
-  if (!never_filled_) return false;
-  never_filled_ = false;
-  const TLentPassword lent(Statement.Session(), Options.Password.value_or(""));
-  try {
-    ResultTable->CloseCursor();
+  // Once only: when the table is closed, others may have it open, or have made another one of its name.
+  if (!std::exchange(never_filled_, false)) return false;
+  Quietly([&] {  // the failure that led here is the one to tell
+    const TLentPassword lent(Statement.Session(), Options.Password.value_or(""));
+    if (ResultTable->IsOpen()) {
+      Quietly([&] { ResultTable->Table().Rollback(); });  // a transaction would keep the table open
+      Quietly([&] { ResultTable->CloseCursor(true); });   // a full disk does not take what is in its caches
+    }
     ResultTable->DeleteTable();
-  } catch (const std::exception&) {  // the failure that led here is the one to tell
-  }
+  });
   return true;
 }
 
