@@ -316,8 +316,10 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
     bool VerifyOnly = false;
     bool AcceptOwner = false;  // a BLOB may have another change number than its record says
     bool ForceIndexRebuild = false;
-    bool CopyAside = false;                // copies the files before anything is written
-    std::vector<TIndexDesc> Indexes = {};  // as the table should have them, the primary one first; none: unknown
+    bool CopyAside = false;  // copies the files before anything is written
+    // As the table was made, with the primary index first. None: nobody knows.
+    std::vector<TFieldDesc> Fields = {};
+    std::vector<TIndexDesc> Indexes = {};
   };
   bool RepairOpenTable(const std::string& name, const TRepair& how);  // the log speaks of the table by `name`
   void CheckPassword();  // 10498: the session lacks the closed table's password

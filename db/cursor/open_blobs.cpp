@@ -121,7 +121,6 @@ void TOpenBlobs::ClearRecordBlobs(std::uint8_t* record) {
     TBlobBuffer* blob = Find(desc, record);
     if (!blob) {
       if (BlobOf(desc, record) == 0) return;
-      const TLocalCursor::TReading reading(cursor_);
       blob = &Open(desc, record, true);
       blob->FreeWithRecord = true;
     }

@@ -11,6 +11,7 @@
 #include "db/storage/scrambled.h"
 #include "platform/core/clock.h"
 #include "platform/core/locale.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ class TTableCheck {
     const TDataTable::THeadersOK ok = table_.VerifyRepairHeaders(cursor_, !repair_);
     const bool sound = sound_ = ok.Data && ok.Index && ok.Blob;
     indexes_valid_ = index_header_is_sound_ = ok.Index;
-    if (repair_ && !how_.Indexes.empty()) RestoreIndexes();
+    if (repair_ && !how_.Indexes.empty() && HasDescribedFields()) RestoreIndexes();
     count_ = cursor_.GetPhysicalRecordCount();
     lost_records_ = std::max(0, behind_end_ - 1 - count_);  // the file has been cut off
     cursor_.DefinitionsChanged();
@@ -104,6 +105,16 @@ class TTableCheck {
     }
     cursor_.Tell(cursor_.OnRepairProgress, step, 100);
     return sound;
+  }
+
+  // Whether the table has the first of the described fields, or all. One of a later version has more, another table has
+  // others, and such a table keeps its own indexes.
+  bool HasDescribedFields() const {
+    const std::vector<TFieldDesc>& fields = table_.Data().GetFieldDescs();
+    const auto same = [](const TFieldDesc& a, const TFieldDesc& b) {
+      return SameText(a.Name, b.Name) && a.Type == b.Type;
+    };
+    return fields.size() <= how_.Fields.size() && std::equal(fields.begin(), fields.end(), how_.Fields.begin(), same);
   }
 
   // The file has the indexes as they are described, or all are made anew: by the unique ones of another table, records
@@ -446,6 +457,7 @@ bool TLocalCursor::VerifyRepairTable(bool verify_only, bool accept_owner, bool f
     TDataFile& data = made.Cursor.Table().Data();
     new_file.resize(static_cast<std::size_t>(data.GetSize()));
     data.Read(0, new_file.data(), static_cast<int>(new_file.size()));
+    how.Fields = data.GetFieldDescs();
     for (int i = 0; i <= made.Cursor.GetIndexCount(); ++i) how.Indexes.push_back(made.Cursor.GetIndexDesc(i));
   }
   bool sound = false;

@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include <fstream>
 
 #include "db/cursor/whole_table_testing.h"
@@ -399,6 +401,53 @@ TEST_F(Repair, GetsIntoTablesThatDoNotOpen) {
     EXPECT_TRUE(Run(true));
     EXPECT_EQ(Open("Notes")->GetTableRecordCount(), 20);
   }
+}
+
+// What is known of how a table was made tells nothing about one of a later version, or about another table.
+TEST_F(Repair, BelievesTablesThatHaveOtherFields) {
+  constexpr int rows = 1100;  // read with one field, the file of three would have a record where a 4 stands in it
+  const TTableDefinition three =
+      Define({Field("A", eftInt32), Field("B", eftInt32), Field("C", eftInt32)}, Index("", {2}));
+  const auto repair = [&](const TTableDefinition& made_as) {
+    TTableDesign design;
+    static_cast<TTableDefinition&>(design) = made_as;
+    const auto cursor = Closed("Three");
+    cursor->MadeAs = &design;
+    cursor->VerifyRepairTable(false, false, false);
+  };
+  Create(three, "Three");
+  {
+    const auto table = Open("Three", [](TLocalCursor& cursor) { cursor.SetExclusive(true); });
+    for (int row = 1; row <= rows; ++row)
+      table->AppendRecord(TTestRow(*table).Set("A", 4).Set("B", row).Set("C", 4).Data(), false);
+  }
+  repair(Define({Field("B", eftInt32), Field("Name", eftString, 20), Field("C", eftInt32)}, Index("", {1})));
+  EXPECT_EQ(Open("Three")->GetTableRecordCount(), rows);
+
+  const std::string file = folder.Native + "Three.DAT";
+  std::filesystem::resize_file(file, std::filesystem::file_size(file) - 5);
+  repair(Define({Field("A", eftInt32)}, Index("", {1})));
+  EXPECT_EQ(Open("Three")->GetTableRecordCount(), rows - 1);
+}
+
+// The records take as much room as the descriptor of the field that the table lacks.
+TEST_F(Repair, TakesNoOlderTableForAnEmptyOne) {
+  constexpr int rows = FieldDescSize / 24;
+  std::vector<TFieldDesc> fields = {Field("A", eftInt32), Field("B", eftInt32), Field("C", eftString, 3)};
+  Create(Define(fields, Index("", {1})), "Old");
+  {
+    const auto table = Open("Old");
+    for (int row = 1; row <= rows; ++row) table->AppendRecord(TTestRow(*table).Set("A", row).Data(), false);
+  }
+  const std::string file = folder.Native + "Old.DAT";
+  std::fstream(file, std::ios::in | std::ios::out | std::ios::binary) << std::string(DataHeaderSize, '\0');
+  fields.push_back(Field("D", eftInt32));
+  TTableDesign design;
+  static_cast<TTableDefinition&>(design) = Define(fields, Index("", {1}));
+  const auto cursor = Closed("Old");
+  cursor->MadeAs = &design;
+  cursor->VerifyRepairTable(false, false, false);
+  EXPECT_EQ(Open("Old")->GetTableRecordCount(), rows);
 }
 
 TEST_F(Repair, NeedsTheTableAlone) {

@@ -6,6 +6,7 @@
 #include "db/session/engine_database.h"
 #include "db/values/text_helpers.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/core/published.h"
 
 PUBLISHED(TmeEngineTable) {
@@ -37,10 +38,13 @@ void TmeEngineTable::OpenUp() {
   const TDatabaseUse use(*this, dbfTable);
   if (auto_create_) {
     TakeDescription();
-    if (!GetExists())
+    if (!GetExists()) {
       AutoCreateTable();
-    else if (HasLostIndexes())
-      ReadFields(), AlterAsDescribed(Properties());
+    } else if (HasLostIndexes()) {
+      const TMeanwhile<TDataLostEvent> nobody(OnDataLost, {});  // a repair asks, and keeps the files as they were
+      ReadFields();
+      AlterAsDescribed(Properties());
+    }
   }
   Open();
 }
@@ -54,6 +58,7 @@ bool TmeEngineTable::HasLostIndexes() {
 
 // FieldDefs and IndexDefs as they are stored with the component. Opening replaces them by those of the file.
 void TmeEngineTable::TakeDescription() {
+  if (!StoreDefs()) return;  // nobody has described the table: they are empty, or as a file had them
   const bool is_new = made_fields_.empty();
   const std::string fields = is_new ? FieldDefs().Lines() : made_fields_;
   const std::string indexes = is_new ? IndexDefs().Lines() : made_indexes_;
@@ -104,6 +109,7 @@ void TmeEngineTable::AlterAsDescribed(const TTableProperties& properties) {
 
 void TmeEngineTable::RepairAsDescribed() {
   TakeDescription();
+  if (!StoreDefs()) return void(RepairTable());
   const TTableDesign made_as = NewDesign(new_);
-  RepairTable(false, &made_as);
+  RepairTable(false, made_as.Fields.empty() ? nullptr : &made_as);
 }

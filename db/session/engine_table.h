@@ -85,7 +85,7 @@ class TEngineTable : public TEngineDBDataSet {
   void AlterTable(const TTableProperties& properties, int last_auto_inc_value = -1, bool delete_old_table = false);
 
   // True: the table was sound. False: it had faults, which are mended now. OnDataLost may refuse what cannot be kept;
-  // without a handler the repair goes on. `made_as`: how the table was made (TDataCursor::MadeAs).
+  // without a handler, or on a server, the repair goes on. `made_as`: how the table was made (TDataCursor::MadeAs).
   bool RepairTable(bool rebuild_indexes = false, const TTableDesign* made_as = nullptr);
   // To the file format of today. Without a handler a loss raises, as in AlterTable. `keep_indexes` off: the table has
   // lost them then, and TmeEngineTable::AlterAsDescribed makes them anew.

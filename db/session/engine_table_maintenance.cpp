@@ -109,9 +109,9 @@ void TEngineTable::AlterTable(const TTableProperties& properties, int last_auto_
   bool given_up = false;
   WithClosedTable([&](TDataCursor& cursor) {
     // Others may have altered the table since a list was read.
-    const bool keeps_fields = !restructure_field_defs_.IsChanged() || restructure_field_defs_.Count() == 0;
-    if (keeps_fields) restructure_field_defs_.Update();
-    if (!restructure_index_defs_.IsChanged() || (keeps_fields && restructure_index_defs_.Count() == 0))
+    const bool has_fields = restructure_field_defs_.Count() > 0;
+    if (!has_fields || !restructure_field_defs_.IsChanged()) restructure_field_defs_.Update();
+    if (!restructure_index_defs_.IsChanged() || (!has_fields && restructure_index_defs_.Count() == 0))
       restructure_index_defs_.Update();
     TTableDesign design;
     design.Properties = properties;

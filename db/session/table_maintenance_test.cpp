@@ -164,7 +164,16 @@ TEST_P(TTableMaintenanceTest, IndexesThatNobodyHasTouchedStay) {
 
   table->RestructureIndexDefs().Clear();
   add_field("D");
-  EXPECT_EQ(Stored(*table), "A=ftInteger\nB=ftInteger\nC=ftInteger\nD=ftInteger\n");
+  const std::string plain = "A=ftInteger\nB=ftInteger\nC=ftInteger\nD=ftInteger\n";
+  EXPECT_EQ(Stored(*table), plain);
+
+  // Whoever only takes indexes away has changed no field.
+  table->RestructureIndexDefs().Add({.Name = "ByB", .Fields = "B"});
+  table->AlterTable(table->Properties(), -1, true);
+  EXPECT_EQ(Stored(*table), plain + "ByB=B\n");
+  table->RestructureIndexDefs().Delete(0);
+  table->AlterTable(table->Properties(), -1, true);
+  EXPECT_EQ(Stored(*table), plain);
 }
 
 TEST_P(TTableMaintenanceTest, LossesAreAskedFor) {
@@ -416,6 +425,11 @@ TEST_F(TAutoTableTest, OneComponentMakesDifferentTables) {
   table->OpenUp();
   EXPECT_EQ(table->FieldDefs().Lines(), "Cow=ftString 30\n");
   EXPECT_TRUE(table->FindField("Cow"));
+  table->Close();
+  table->SetTableName("Calves");
+  table->IndexDefs().SetLines("");
+  table->OpenUp();
+  EXPECT_EQ(table->IndexDefs().Lines(), "");
 }
 
 TEST_F(TAutoTableTest, ATableThatNeverHadIndexesIsOpenedAsItIs) {
@@ -472,6 +486,7 @@ TEST_F(TAutoTableTest, OfTwoRecordsWithOneKeyNoneGoesUnasked) {
     if (damage != FileLost) NewTable("Users")->RepairTable();
 
     users = Auto();
+    users->OnDataLost = [](auto&&...) {};  // would let it go
     EXPECT_EQ(CodeOf([&] { users->OpenUp(); }), ENGINE_KEYVIOL) << damage;
     users->RepairAsDescribed();
     users->OpenUp();
@@ -558,6 +573,25 @@ TEST_F(TAutoTableTest, ARepairTakesNoNumberForARecord) {
     other->Close();
     other->DeleteTable();
   }
+}
+
+TEST_F(TAutoTableTest, ARepairNeedsNoDescription) {
+  const auto users = Auto();
+  users->OpenUp();
+  AppendUser(*users, "Anna");
+  users->Close();
+  const TOwned<TmeEngineTable> plain(new TmeEngineTable(nullptr));
+  plain->SetDatabaseName("Data");
+  plain->SetTableName("Users");
+  plain->SetAutoCreate(true);
+  for (int times = 0; times < 2; ++times) {  // the second time it knows the fields of the file
+    plain->RepairAsDescribed();
+    plain->OpenUp();
+    EXPECT_EQ(plain->FieldByName("User").AsString(), "Anna");
+    plain->Close();
+  }
+  plain->IndexDefs().Update();
+  EXPECT_EQ(plain->IndexDefs().Count(), 2);
 }
 
 // Whether the component would make the table scrambled or plain.

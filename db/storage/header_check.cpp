@@ -175,17 +175,25 @@ std::size_t CountFields(TDataFile& file, const std::vector<std::int64_t>& sizes)
 
   // Else the records tell, each of which holds its number. Other numbers look like records here and there, so the most
   // signs count.
+  const auto count_signs = [&](std::size_t fields, std::int64_t record_size, bool scrambled) {
+    const std::int64_t rest = size - StartOfRecords(fields), count = rest / record_size;
+    int records = 0;
+    for (std::int64_t number = 1; number <= count; ++number)
+      records += NamesItself(file, StartOfRecords(fields) + (number - 1) * record_size, number, scrambled);
+    return records == 0 ? 0 : records + (rest % record_size == 0);
+  };
   std::size_t found = 0;
   int most = 0;
   for (std::size_t fields = sizes.size() - 1; fields > 0; --fields) {
-    const std::int64_t rest = size - StartOfRecords(fields), count = rest / sizes[fields];
-    if (rest == 0 && fields + 1 == sizes.size()) return fields;  // with less of them it was cut off there
-    int records = 0;
-    for (std::int64_t number = 1; number <= count; ++number)
-      records += NamesItself(file, StartOfRecords(fields) + (number - 1) * sizes[fields], number, false);
-    const int signs = records + (rest % sizes[fields] == 0) + (has_some && fields == header.FieldCount);
-    if (records > 0 && signs > most) found = fields, most = signs;
+    int signs = count_signs(fields, sizes[fields], false);
+    if (signs > 0 && has_some && fields == header.FieldCount) ++signs;
+    if (signs > most) found = fields, most = signs;
   }
+  // Empty, with all fields: then at most a descriptor looks like a record. With less fields it was cut off there.
+  if (most <= 2 && size == StartOfRecords(sizes.size() - 1)) found = sizes.size() - 1;
+  // A table of a later version may have been cut off, too.
+  const bool has_others = header.Version == TableVersion && !has_some && header.RecordSize >= RecordHeaderSize;
+  if (has_others && count_signs(header.FieldCount, header.RecordSize, header.Encrypted) > most) return 0;
   return found;
 }
 

@@ -54,13 +54,17 @@ bool TJournalFile::Open(bool create) {
   // Somebody's trap: what a link leads to would be written over, or made.
   if (std::error_code error; std::filesystem::is_symlink(path_, error) && !DeleteOSFile(path_))
     Fail(OSErrorToEngineError());
-  // Another user's, perhaps. With nothing in it, it is as good as none.
+  // Another user's, perhaps. With nothing in it, it is as good as none; and another copy may just have deleted it.
   const auto is_nothing = [&] {
     std::error_code error;
-    return GetOSLastError() == EACCES && std::filesystem::file_size(path_, error) <= FirstSection;
+    return GetOSLastError() == EACCES &&
+           (std::filesystem::file_size(path_, error) <= FirstSection || error == std::errc::no_such_file_or_directory);
   };
-  writable_ = create ? file_.Create(path_, false) || (is_nothing() && DeleteOSFile(path_) && file_.Create(path_, true))
-                     : file_.Open(path_, true);
+  writable_ = create ? file_.Create(path_, false) : file_.Open(path_, true);
+  if (create && !writable_ && is_nothing()) {
+    DeleteOSFile(path_);  // unless another copy of the program has just done so, and made a new one
+    writable_ = file_.Create(path_, false);
+  }
   if (writable_) return true;
   if (create) Fail(GetOSLastError() == ENOSPC || GetOSLastError() == EDQUOT ? ENGINE_WRITEERR : OSErrorToEngineError());
   if (GetOSLastError() == ENOENT) return false;

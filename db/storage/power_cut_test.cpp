@@ -482,6 +482,59 @@ TEST_F(Journal, IsNotPassedByWhenItBelongsToSomebodyElse) {
   }
 }
 
+// Two copies of the program may come upon the journal of the system's own user at once.
+TEST_F(Journal, IsReplacedWhenNothingIsInIt) {
+  const std::string path = folder.Native + "Changes.journal";
+  for (const char* others : {"", "delete it", "make a new one"}) {
+    std::ofstream(path, std::ios::binary) << std::string(TJournalFile::FirstSection, '\0');
+    fs::permissions(path, fs::perms{0600});
+    fs::permissions(folder.Native, fs::perms{0777});
+    if (seteuid(65534) != 0) GTEST_SKIP() << "only the system's own user can become another one";
+    SetWriteHook([&, calls = 0](int count) mutable {  // to open it, to delete it, to make a new one
+      ++calls;
+      if (calls == 2 && *others == 'd') fs::remove(path);
+      if (calls == 3 && *others == 'm') std::ofstream(path) << "new";
+      return count;
+    });
+    TJournalFile journal(path);
+    const int code = CodeOf([&] { journal.Open(true); });
+    SetWriteHook({});
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(code, 0) << others;
+    EXPECT_TRUE(journal.IsWritable()) << others;
+    fs::remove(path);
+  }
+}
+
+TEST_F(Journal, IsReplacedByWhoeverStartsAtTheSameMoment) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the system's own user can become another one";
+  const std::string path = folder.Native + "Changes.journal";
+  fs::permissions(folder.Native, fs::perms{0777});
+  for (int run = 0; run < 50; ++run) {
+    fs::remove(path);
+    std::ofstream(path).close();
+    fs::permissions(path, fs::perms{0600});
+    int start[2];
+    ASSERT_EQ(pipe(start), 0);
+    std::vector<int> children(4);
+    for (int& child : children) {
+      child = fork();
+      if (child != 0) continue;
+      close(start[1]);
+      char none;
+      if (setresuid(65534, 65534, 65534) != 0 || read(start[0], &none, 1) != 0) _exit(1);  // until all are there
+      _exit(CodeOf([&] { TJournalFile(path).Open(true); }) != 0);
+    }
+    close(start[0]);
+    close(start[1]);
+    for (const int child : children) {
+      int status = 0;
+      waitpid(child, &status, 0);
+      EXPECT_EQ(status, 0) << run;
+    }
+  }
+}
+
 // Half a write, then the end: of a change, and twice while it is put back.
 TEST_F(Journal, MendsWhatWasCutOffWhileItWasMended) {
   const auto kill_within = [](int stop) {
