@@ -126,7 +126,7 @@ void TBook::OpenBook(const std::string& folder) {
   Database->Open();
   GetDefaultSession().SetPrivateDir(folder);
   readers_ = std::make_unique<TReaders>(folder);
-  OwnFiles();
+  WithBookLocked([&] { OwnFiles(); });            // who starts at the same moment must not open what is being replaced
   readers_ = std::make_unique<TReaders>(folder);  // its own file may be another one now
   RemoveWorkFiles();
   {
@@ -156,19 +156,27 @@ void TBook::OwnFiles() const {
   const auto allow = [&](const std::string& name) {
     std::filesystem::permissions(name, std::filesystem::perms::owner_write, std::filesystem::perm_options::add, error);
   };
+  const auto is_plain = [](const std::string& name) {
+    return is_regular_file(std::filesystem::symlink_status(name)) && std::filesystem::hard_link_count(name) == 1;
+  };
   allow(folder_);
+  Quietly([&] {  // also the settings, and pages that wait for their rider
+    for (const auto& file : std::filesystem::directory_iterator(folder_))
+      if (is_plain(file.path())) allow(file.path());
+  });
+  const bool is_own_folder = IsOwnFolder(folder_);
   for (const std::string& file : Files()) {
     if (std::filesystem::is_symlink(file, error) && !std::filesystem::exists(file, error))  // its disk may just be away
       DatabaseError(Format(LoadStr(txLinkLeadsNowhere), file));
     Quietly([&] {  // where nobody may write, or there is no room
       const auto status = std::filesystem::symlink_status(file);
       if (!exists(status) || is_directory(status)) return;
-      if (is_regular_file(status) && std::filesystem::hard_link_count(file) == 1) {
-        allow(file);
-        if (MayWrite(file)) return;
-      }
       if (!FileExists(file)) return void(DeleteFile(file));
-      WriteFile(file + ".own", ReadFile(file));
+      if (MayWrite(file) ? is_plain(file) : !is_own_folder) return;
+      CopyFile(file, file + ".own");
+      using std::filesystem::perms;  // whoever else was let in goes on
+      const perms allowed = std::filesystem::status(file).permissions() & perms::all;
+      std::filesystem::permissions(file + ".own", allowed | perms::owner_write, error);
       std::filesystem::rename(file + ".own", file);
     });
   }

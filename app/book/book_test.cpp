@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -142,9 +143,8 @@ TEST_F(TBookTest, TellsWhoIsInTheWay) {
   EXPECT_EQ(Counters(), References());
 }
 
-// Four copies of the program are started at once on a computer that has no book yet.
-TEST(Book, SeveralFirstStartsMakeOneBook) {
-  TTestFolder folder;
+// Four copies of the program are started at once. Each does the work, which returns the same in all of them.
+void StartFour(const std::string& folder, int expected, const std::function<int(TTestBook& book, int copy)>& work) {
   std::vector<int> children;
   for (int copy = 0; copy < 4; ++copy) {
     const int child = fork();
@@ -154,8 +154,7 @@ TEST(Book, SeveralFirstStartsMakeOneBook) {
     }
     for (const auto end = TickCount() + 60'000;;) {
       try {
-        TTestBook& book = *new TTestBook(folder.Native + "new/Data");
-        _exit(book.PointSystemsTable->RecordCount() * 10 + book.CostCategoriesTable->RecordCount());
+        _exit(work(*new TTestBook(folder), copy));
       } catch (const std::exception& error) {  // on a slow machine it asks to try again
         if (dynamic_cast<const EBookBusy*>(&error) && TickCount() < end) continue;
         std::fprintf(stderr, "%s\n", error.what());
@@ -166,7 +165,93 @@ TEST(Book, SeveralFirstStartsMakeOneBook) {
   for (const int child : children) {
     int status = 0;
     waitpid(child, &status, 0);
-    EXPECT_EQ(WEXITSTATUS(status), 31);
+    EXPECT_EQ(WEXITSTATUS(status), expected);
+  }
+}
+
+TEST(Book, SeveralFirstStartsMakeOneBook) {
+  const TTestFolder folder;
+  StartFour(folder.Native + "new/Data", 31, [](TTestBook& book, int) {
+    return book.PointSystemsTable->RecordCount() * 10 + book.CostCategoriesTable->RecordCount();
+  });
+}
+
+// A backup may be made of links.
+void LinkFiles(const TTestFolder& folder, const TTestFolder& backup) {
+  for (const TFolderEntry& file : ListFolder(folder.Native))
+    std::filesystem::create_hard_link(folder.Native + file.Name, backup.Native + file.Name);
+}
+
+// The first start gives the book files of its own, and nobody may open the old ones.
+TEST(Book, SeveralStartsStayInOneBook) {
+  for (int round = 0; round < 3; ++round) {
+    const TTestFolder folder, backup;
+    { const TTestBook book(folder.Native); }
+    Sessions().CloseAll();
+    LinkFiles(folder, backup);
+    StartFour(folder.Native, 0, [](TTestBook& book, int copy) {
+      usleep(100'000);
+      return TTestBook::Add(*book.HorsesTable, "Horse " + std::to_string(copy)), 0;
+    });
+    EXPECT_EQ(TTestBook(folder.Native).HorsesTable->RecordCount(), 4);
+    Sessions().CloseAll();
+  }
+}
+
+// Whether that user can write in the book, when he has started the program.
+bool WritesAs(uid_t user, const std::string& folder) {
+  const int child = fork();
+  if (child == 0) {
+    if (setresgid(user, user, user) != 0 || setresuid(user, user, user) != 0) _exit(2);
+    auto* book = new TTestBook;
+    try {
+      book->OpenBook(folder);
+    } catch (const std::exception& error) {
+      if (!TBook::NeedsRepair(error)) _exit(3);
+      book->RepairAllTables();
+    }
+    _exit(book->CanWrite());
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_LE(WEXITSTATUS(status), 1);
+  return WEXITSTATUS(status) == 1;
+}
+
+// Two of a family share a folder, and one of them may only read the other one's files. They stay the other one's.
+TEST(Book, TakesNoFilesAwayFromTheirOwner) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can act as somebody else";
+  const TTestFolder folder, backup;
+  { const TTestBook book(folder.Native); }
+  Sessions().CloseAll();
+  chmod(folder.Native.c_str(), 0777);
+  for (const TFolderEntry& file : ListFolder(folder.Native)) chmod((folder.Native + file.Name).c_str(), 0644);
+  for (const bool linked : {false, true}) {
+    if (linked) LinkFiles(folder, backup);
+    EXPECT_FALSE(WritesAs(65534, folder.Native));
+    for (const TFolderEntry& file : ListFolder(folder.Native)) {
+      struct stat info {};
+      stat((folder.Native + file.Name).c_str(), &info);
+      EXPECT_EQ(info.st_uid, 0u) << file.Name;
+    }
+  }
+}
+
+// Files are made anew when they are linked, and when a table was lost.
+TEST(Book, NobodyElsesStartShutsItsOwnerOut) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can act as somebody else";
+  constexpr uid_t owner = 65534, friend_of_hers = 65533, system = 0;
+  for (const uid_t other : {friend_of_hers, system}) {
+    const TTestFolder folder, backup;
+    ASSERT_EQ(chown(folder.Native.c_str(), owner, owner), 0);
+    EXPECT_TRUE(WritesAs(owner, folder.Native));
+    chmod(folder.Native.c_str(), 0777);
+    if (other != system)
+      for (const TFolderEntry& file : ListFolder(folder.Native)) chmod((folder.Native + file.Name).c_str(), 0666);
+    LinkFiles(folder, backup);
+    if (other == system) DeleteFile(folder.Native + "Judges.DAT");
+    EXPECT_TRUE(WritesAs(other, folder.Native));
+    EXPECT_TRUE(WritesAs(owner, folder.Native)) << other;
   }
 }
 

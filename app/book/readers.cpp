@@ -1,5 +1,6 @@
 #include "app/book/readers.h"
 
+#include <cerrno>
 #include <filesystem>
 
 #include "db/storage/abstract_file.h"
@@ -21,13 +22,20 @@ std::unique_ptr<TFileStream> OpenFile(const std::string& name) {
   }
   try {
     return std::make_unique<TFileStream>(name, fmOpenReadWrite);
-  } catch (const EFileError&) {  // the system's own user has left it here
+  } catch (const EFileError& error) {  // the system's own user has left it here
+    if (error.Code != EACCES || !IsOwnFolder(ExtractFilePath(name))) throw;
     DeleteFile(name);
     return std::make_unique<TFileStream>(name, fmCreateNew);
   }
 }
 
 }  // namespace
+
+bool IsOwnFolder(const std::string& folder) {
+  std::error_code error;  // nobody else may change what is allowed there, not even to the same
+  std::filesystem::permissions(folder, std::filesystem::perms::none, std::filesystem::perm_options::add, error);
+  return !error;
+}
 
 TReaders::TReaders(const std::string& folder) : name_of_file_(IncludeTrailingSeparator(folder) + "Readers.TXT") {
   Open();

@@ -6,6 +6,10 @@
 
 class TFileStream;
 
+// Whether the folder belongs to the one who has started the program. In anybody else's, a file that cannot be written
+// is no leftover: its owner may have it open.
+bool IsOwnFolder(const std::string& folder);
+
 // Who has a book open: a small file in its folder, "Readers.TXT", with one line for each copy of the program. A copy
 // holds a lock on its line, so one that was killed is not counted.
 class TReaders {

@@ -229,6 +229,7 @@ TEST_F(TTableUpgradeTest, FilesFromACdAreMadeWritable) {
   std::filesystem::rename(link, other);
   std::filesystem::create_symlink(other, link);
   const std::string before = ReadFile(other.string());
+  for (const char* name : {"/Paddora.INI", "/Unsaved-1-JournalForm-1"}) WriteFile(folder.Native + name, "");
   for (const auto& file : std::filesystem::directory_iterator(folder.Native))
     std::filesystem::permissions(file, std::filesystem::perms::owner_read);
   std::filesystem::permissions(folder.Native, std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);

@@ -15,6 +15,7 @@
 #include <ctime>
 #include <functional>
 #include <memory>
+#include <tuple>
 #include <utility>
 
 #include "platform/core/file_in_pieces.h"
@@ -103,6 +104,8 @@ void Replace(std::string path, const std::function<void(int)>& write) {
     TDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, FileMode));
     if (file.File < 0) Fail(path);
     write(file.File);
+    // The system's own user takes a file from nobody. Others may not give one away, and keep it.
+    if (exists) std::ignore = fchown(file.File, before.st_uid, before.st_gid);
     fchmod(file.File, mode);
     if (fsync(file.File) != 0) Fail(path);
     if (close(std::exchange(file.File, -1)) != 0) Fail(path);
@@ -147,6 +150,8 @@ void CopyBytes(const std::string& from, const std::string& to) {
   TDescriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
   if (source.File < 0) Fail(from);
   Replace(to, [&](int target) {
+    // The system's own user takes a file from nobody, nor its copy.
+    if (struct stat info; fstat(source.File, &info) == 0) std::ignore = fchown(target, info.st_uid, info.st_gid);
     std::string block(1 << 16, '\0');
     for (;;) {
       const ssize_t got = Again([&] { return read(source.File, block.data(), block.size()); });

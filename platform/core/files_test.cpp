@@ -79,11 +79,14 @@ TEST_F(Files, WritingKeepsTheOldFileUntilTheNewOneIsWhole) {
   EXPECT_EQ(info.st_mode & 0777, 0600u);
   ASSERT_EQ(symlink("a", link.c_str()), 0);
   ASSERT_EQ(chmod(name.c_str(), 0640), 0);
+  const uid_t owner = geteuid() == 0 ? 65534 : geteuid();  // the system's own user writes in a rider's file
+  ASSERT_EQ(chown(name.c_str(), owner, getegid()), 0);
   WriteFile(link, "new");
   EXPECT_EQ(ReadFile(name), "new");
   EXPECT_TRUE(SameFile(name, link));
   ASSERT_EQ(stat(name.c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0640u);
+  EXPECT_EQ(info.st_uid, owner);
   CopyFile(name, link);  // to itself: not emptied
   EXPECT_EQ(ReadFile(name), "new");
   EXPECT_THROW(WriteFile(folder + "none/x", "y"), EFileError);

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <fstream>
+#include <tuple>
 #include <vector>
 
 namespace {
@@ -115,7 +116,11 @@ bool TOSFile::Open(const std::string& path, bool writable) {
 bool TOSFile::Create(const std::string& path, bool must_be_new) {
   Close();
   if (!Allowed(1)) return Failed();
-  handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | (must_be_new ? O_EXCL | O_NOFOLLOW : 0), 0600);
+  handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  // What the system's own user makes in somebody's folder is his, who could not open it otherwise.
+  if (struct stat folder; IsOpen() && geteuid() == 0 && stat(FolderOf(path).c_str(), &folder) == 0)
+    std::ignore = fchown(handle_, folder.st_uid, folder.st_gid);
+  if (!IsOpen() && errno == EEXIST && !must_be_new) handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   return IsOpen() || Failed();
 }
 
