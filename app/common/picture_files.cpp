@@ -21,16 +21,18 @@ std::string FreeFile(const std::string& name) {
   return file;
 }
 
-// Whether a page of any rider or a background shows the picture.
-bool IsShown(const std::string& stored) {
+// Whether a page of any rider or a background shows the file, under whatever name it is stored there.
+bool IsShown(const std::string& file) {
   SyncSettings();  // takes over what another copy of the program has chosen
+  const auto leads_there = [&](const std::string& stored) { return SameFile(PictureFileOf(stored), file); };
   for (const auto& [user, background] : SettingsFile->ReadSectionValues(Backgrounds))
-    if (background == stored) return true;
+    if (leads_there(background)) return true;
   const TOwned<TEngineTable> photos(new TEngineTable(nullptr));  // of all riders
   photos->SetDatabaseName(DataModule1->PhotoTable->DatabaseName());
   photos->SetTableName(DataModule1->PhotoTable->TableName());
-  photos->Open();
-  return photos->Locate("Photo", {stored});
+  for (photos->Open(); !photos->Eof(); photos->Next())
+    if (leads_there(photos->FieldByName("Photo").AsString())) return true;
+  return false;
 }
 
 // Puts a copy among the program's pictures, and returns its name. It takes the place of another picture of that name
@@ -40,7 +42,7 @@ std::string Copied(const std::string& chosen) {
   std::string copy = PictureDir + name;
   if (FileExists(copy)) {
     if (SameFile(chosen, copy) || ReadFile(chosen) == ReadFile(copy)) return copy;
-    if (IsShown(StoredPictureName(copy)))
+    if (IsShown(copy))
       copy = FreeFile(name);
     else if (!AskToDelete(txOverwritePicture))
       return {};
@@ -93,5 +95,6 @@ std::string PictureFileOf(const std::string& stored) {
 void DeleteUnusedPicture(const std::string& stored) {
   // Nothing is deleted behind a link, which may have come with somebody else's book and lead anywhere.
   if (!IsInPictureDir(stored) || LeadsOutside(PictureDir.substr(0, PictureDir.size() - 1))) return;
-  if (!IsShown(stored)) DeleteFile(PictureFileOf(stored));
+  const std::string file = PictureFileOf(stored);
+  if (!IsShown(file)) DeleteFile(file);
 }
