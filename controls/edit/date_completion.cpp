@@ -20,7 +20,8 @@ class TDateCompleter {
 
   std::string Next() {
     const char separator = Locale().DateSeparator;
-    const bool date_done = Count(text_, separator) >= 2 && !text_.ends_with(separator);
+    const std::string date = text_.substr(0, text_.find(' '));  // a time may have the same separator
+    const bool date_done = Count(date, separator) >= 2 && !date.ends_with(separator);
     const int end = static_cast<int>(text_.size());
     if (time_only_) {
       AddTime(text_.empty() ? dpHour : GetDateTimeFieldAtPos(end, text_, true));
@@ -63,10 +64,10 @@ class TDateCompleter {
     if (!halves && time_done) return;
     if (time_done) part = dpAMPM;
 
-    // Behind an hour or minutes typed by hand, "PM" may follow: the blank is one. The next one adds the half.
+    // Behind minutes typed by hand, "PM" may follow: the blank is one. The next one adds the half.
     const bool typed = !time.empty() && IsDigit(time.back()) && part < dpSecond;
     if (typed && (halves || part == dpHour)) {
-      text_ += halves ? ' ' : separator;
+      text_ += part == dpHour ? separator : ' ';
       return;
     }
     if (halves && time.ends_with(' ')) part = dpAMPM;

@@ -206,11 +206,12 @@ std::string TwwDBCustomEdit::WhyMisfit() const {
   const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
   if (!value) return "Only a number fits here.";
   if (!MatchesPicture(TextForMask())) return GlobalIntl().PictureMisfit;
-  return field ? WhyNotNumber(*field, *value) : "";
+  return field && !KeepsAllDigits(*field, text) ? WhyNotNumber(*field, *value) : "";
 }
 
 // A mask has no place for the "$" of an amount.
 std::string TwwDBCustomEdit::TextForMask() const {
+  if (Field() && KeepsAllDigits(*Field(), Text())) return Text();
   const std::optional<double> value = IsNumber() ? TextToNumber(Text(), GetDisplayFormat()) : std::nullopt;
   return value && !Text().empty() ? FloatToStr(*value) : Text();
 }
@@ -225,7 +226,7 @@ void TwwDBCustomEdit::WriteText(const std::string& text) {
     return field.SetAsDateTime(DateOfText(text));
   }
   const std::optional<double> value = IsNumber() ? TextToNumber(text, GetDisplayFormat()) : std::nullopt;
-  if (value && !field.OnSetText) {
+  if (value && !field.OnSetText && !KeepsAllDigits(field, text)) {
     const bool fraction = dynamic_cast<TFloatField*>(&field) || dynamic_cast<TBCDField*>(&field);
     return fraction ? field.SetAsFloat(*value) : field.SetValue(std::nearbyint(*value));
   }

@@ -43,7 +43,8 @@ struct DbEdit : testing::Test {
                                                                  {"Day", ftDate},
                                                                  {"Hour", ftTime},
                                                                  {"Moment", ftDateTime},
-                                                                 {"Story", ftMemo}})
+                                                                 {"Story", ftMemo},
+                                                                 {"Chip", ftLargeint}})
       table.FieldDefs().Add(def);
     table.AddRecord({"Star", 12.5, 3, 1.5, TVariant::OfDate(EncodeDate(2004, 2, 29))});
     table.AddRecord({"Moon"});
@@ -141,7 +142,8 @@ struct InLocale : DbEdit, testing::WithParamInterface<const char*> {
   ~InLocale() override { Locale() = TLocale(); }
 };
 INSTANTIATE_TEST_SUITE_P(Locales, InLocale,
-                         testing::Values("en_US", "en_GB", "de_DE", "fr_FR", "pl_PL", "sv_SE", "de_CH", "nl_NL"),
+                         testing::Values("en_US", "en_GB", "de_DE", "fr_FR", "pl_PL", "sv_SE", "de_CH", "nl_NL",
+                                         "da_DK"),
                          [](const auto& one) { return std::string(one.param); });
 
 TEST_F(DbEdit, DeleteErasesAndIsNoShortCutThoughNothingIsBeingEditedYet) {
@@ -232,6 +234,10 @@ TEST_F(DbEdit, BlanksCompletePartByPart) {
   TypeKey(VK_END);
   TypeText(" ");
   EXPECT_EQ(edit.Text(), "12/");
+  edit.SetText("11/3/2021 5");  // an hour alone is no time
+  TypeKey(VK_END);
+  TypeText("  ");
+  EXPECT_EQ(edit.Text(), "11/3/2021 5:05:");
 
   TwwDBEdit& name = Add("Name");  // a field of texts
   name.SetUnboundDataType(wwEdtDate);
@@ -290,6 +296,7 @@ TEST_F(DbEdit, WhatTheFieldCannotHoldStaysAsItWasTyped) {
     const char *Field, *Format, *Typed, *Reason;
   };
   for (const TCase& one : std::initializer_list<TCase>{{"Place", "", "1.5", "Only a whole number fits here."},
+                                                       {"Chip", "", "12.5", "Only a whole number fits here."},
                                                        {"Place", "0", "5-3", "Only a number fits here."},
                                                        {"Weight", "0.00", "12,50", "Only a number fits here."},
                                                        {"Weight", "", "+", "Only a number fits here."},
@@ -322,6 +329,18 @@ TEST_F(DbEdit, WhatTheFieldCannotHoldStaysAsItWasTyped) {
     Click(button);
     table.Post();
     EXPECT_EQ(edit.Field()->AsString(), before);
+  }
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(DbEdit, ALongWholeNumberKeepsAllItsDigits) {
+  TwwDBEdit& chip = Add("Chip");
+  form->Show();
+  for (const char* mask : {"", "*#"}) {
+    chip.Picture().SetPictureMask(mask);
+    Enter(chip, "9007199254740993");  // no double has it
+    EXPECT_EQ(chip.Field()->AsString(), "9007199254740993") << mask;
+    chip.Field()->Clear();
   }
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }

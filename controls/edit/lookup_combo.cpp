@@ -134,7 +134,8 @@ TwwLookupRecord::TKeys TwwDBCustomLookupCombo::StoredKeys() const {
 // The link tells of the first field only: the program may have changed another one since.
 const std::string& TwwDBCustomLookupCombo::FurtherKey(std::size_t number) {
   const std::vector<TField*> stored = StoredFields();
-  const TField* field = !Modified() && number < stored.size() ? stored[number] : nullptr;
+  const bool at_rest = !Modified() && list_.Chosen().Keys == value_.Record.Keys;  // nobody goes through the list
+  const TField* field = at_rest && number < stored.size() ? stored[number] : nullptr;
   if (field && field->AsString() != list_.Chosen().Keys[number]) Link().Reset();
   return list_.Chosen().Keys[number];
 }
@@ -156,9 +157,15 @@ TwwLookupRecord TwwDBCustomLookupCombo::FindRecord(const TwwLookupRecord::TKeys&
 }
 
 void TwwDBCustomLookupCombo::ShowRecord(const TwwLookupRecord& record) {
+  value_.Record.Keys = record.Keys;
+  ShowChoice(record);
+}
+
+// Where the field has another value, that stays the value until this record is taken.
+void TwwDBCustomLookupCombo::ShowChoice(const TwwLookupRecord& record) {
+  if (!DataSource() || record.Keys == value_.Record.Keys) value_ = {record, IsDroppedDown() ? PlaceNow() : TPlace()};
   ForgetTyping();
   list_.SetChosen(record);
-  value_ = {record, IsDroppedDown() ? PlaceNow() : TPlace()};
   SetText(record.Display);
   if (Focused() && IsTextEditable()) SelectAll();
   Invalidate();
@@ -180,19 +187,21 @@ void TwwDBCustomLookupCombo::DataChange() {
 
 void TwwDBCustomLookupCombo::SetLookupValue(const std::string& value) {
   if (!DataSource() && (IsDroppedDown() || search_.UnderWay())) return;
-  ShowRecord(FindRecord({value}));
+  TwwLookupRecord::TKeys keys = StoredKeys();  // the further ones are those of the same row
+  keys[0] = value;
+  ShowChoice(FindRecord(keys));
 }
 
 void TwwDBCustomLookupCombo::SetDisplayValue(const std::string& text) {
   if (text == list_.Chosen().Display || !list_.IsDataSetActive()) return;
   TwwLookupRecord record = list_.Chosen();
   record = list_.LocateLookupRecord() ? TwwLookupRecord{record.Keys, text} : TwwLookupRecord{};
-  ShowRecord(record);
+  ShowChoice(record);
 }
 
 void TwwDBCustomLookupCombo::RefreshDisplay() {
   value_.Record.Display.clear();
-  ShowRecord(FindRecord(TwwLookupRecord::TKeys(list_.Chosen().Keys)));
+  ShowChoice(FindRecord(TwwLookupRecord::TKeys(list_.Chosen().Keys)));
 }
 
 // The lookup table has moved, or its records have changed. That says something about a value at rest only.

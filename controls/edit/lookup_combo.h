@@ -173,7 +173,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
   TwwLookupRecord::TKeys StoredKeys() const;
   const std::string& FurtherKey(std::size_t number);
   TwwLookupRecord FindRecord(const TwwLookupRecord::TKeys& keys);
-  void ShowRecord(const TwwLookupRecord& record);
+  void ShowRecord(const TwwLookupRecord& record);  // the value
+  void ShowChoice(const TwwLookupRecord& record);
   void ReadAgain();
   void LookupTableOpened();  // these two are called by the list
   void LookupRecordChanged();
@@ -217,7 +218,8 @@ class TwwDBCustomLookupCombo : public TwwDBCustomCombo {
 
   // There are two records. The value is the one that the field names, without a field the one taken last. The choice,
   // list_.Chosen(), is the one that the list marks and that Enter takes. The two differ only while somebody types or
-  // goes through the list: taking the choice makes it the value, and Escape makes the value the choice again.
+  // goes through the list, or when the program has set another record than the field names: taking the choice makes it
+  // the value, and Escape makes the value the choice again.
   //
   // Without a field the table goes with the value, so Escape also brings it back to where it was: to `Place`, which is
   // empty at all other times.

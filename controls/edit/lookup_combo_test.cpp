@@ -302,6 +302,15 @@ TEST_F(Lookup, KeysGoThroughTheList) {
   EXPECT_EQ(Marked(), "Biscuit") << "the first one";
   TypeKey(VK_RETURN);
   EXPECT_EQ(Horse(), "11");
+
+  horses.AddRecord({{}, "Nameless"});  // a record without a key is a row like others
+  horses.AddRecord({40, "Zorro"});
+  horses.Refresh();
+  for (const int key : {VK_F4, VK_NEXT, VK_NEXT, VK_UP}) TypeKey(key);
+  EXPECT_EQ(Marked(), "Nameless");
+  TypeKey(VK_DOWN);
+  EXPECT_EQ(Marked(), "Zorro");
+  TypeKey(VK_ESCAPE);
 }
 
 TEST_F(Lookup, TheMouseChooses) {
@@ -591,6 +600,23 @@ TEST_F(Lookup, ValueAndTableStayTogether) {
          combo.OnNotInList = nullptr;
        },
        "Domino, Domino", false},
+      {"the same with a field, and the list open",
+       [&] {
+         combo.OnNotInList = [&](auto&&...) { combo.SetLookupValue("13"); };
+         TypeText("zz");
+         type({VK_F4, VK_RETURN});
+         combo.OnNotInList = nullptr;
+         EXPECT_EQ(Horse(), "13");
+       },
+       "Domino, Domino"},
+      {"the program chooses, and Enter takes it",
+       [&] {
+         combo.SetLookupValue("17");
+         combo.RefreshDisplay();
+         type({VK_F4, VK_RETURN});
+         EXPECT_EQ(Horse(), "17");
+       },
+       "Thunder, Thunder"},
       {"keys in capitals and small letters",
        [&] {
          horses.AddRecord({41, "STAR"});
@@ -857,6 +883,14 @@ TEST_F(Lookup, ALookupFieldStoresAllItsKeys) {
   rides.Edit();
   rides.FieldByName("Number").SetAsInteger(2);
   EXPECT_EQ(combo.GetLookupValue2(), "2") << "as the program has it now";
+  rides.Post();
+  for (const int key : {VK_F4, VK_UP}) TypeKey(key);
+  EXPECT_EQ(combo.GetLookupValue2() + " " + Marked(), "1 Trail") << "asking for it leaves the marked row";
+  TypeKey(VK_ESCAPE);
+  combo.SetLookupValue("1");
+  for (const int key : {VK_F4, VK_RETURN}) TypeKey(key);
+  EXPECT_EQ(combo.Text() + " " + rides.FieldByName("Number").AsString(), "Hunter 2") << "the second key is the row's";
+  rides.Edit();
 
   // Over the first key's own column, too.
   auto& grid = *new TwwDBGrid(form.get());

@@ -152,7 +152,8 @@ TwwLookupRecord TwwDBLookupList::ActiveRecord() const {
 }
 
 bool TwwDBLookupList::IsChosen() const {
-  if (chosen_.Keys[0].empty() || !KeyField() || DataLink().RecordCount() == 0) return false;
+  if (!KeyField() || DataLink().RecordCount() == 0) return false;
+  if (chosen_.Keys[0].empty()) return !chosen_.Display.empty() && chosen_ == ActiveRecord();  // a name without a key
   for (int i = 0; i < static_cast<int>(chosen_.Keys.size()); ++i) {
     const std::string& key = chosen_.Keys[static_cast<std::size_t>(i)];
     const TField* field = KeyField(i);

@@ -187,14 +187,18 @@ void TwwMonthCalendar::SetTime(TDateTime time) { SetCurrentDate(JoinDateTime(val
 bool TwwMonthCalendar::SetSelectionRange(TDateTime a, TDateTime b) { return SetSelRange(b, a); }
 
 // The other end may lie too far away. Then the range begins anew with this day, and setting the other end completes it.
+void TwwMonthCalendar::BeginRange(TDateTime day) {
+  if (SetSelectionRange(day, day)) value_ = JoinDateTime(day, value_);
+}
+
 void TwwMonthCalendar::SetSelStart(TDateTime day) {
   limits_.Check(day);
-  if (DateOf(day) && !SetSelectionRange(GetSelEnd(), day)) SetSelectionRange(day, day);
+  if (DateOf(day) && !SetSelectionRange(GetSelEnd(), day)) BeginRange(day);
 }
 
 void TwwMonthCalendar::SetSelEnd(TDateTime day) {
   limits_.Check(day);
-  if (DateOf(day) && !SetSelectionRange(day, GetSelStart())) SetSelectionRange(day, day);
+  if (DateOf(day) && !SetSelectionRange(day, GetSelStart())) BeginRange(day);
 }
 
 std::uint32_t TwwMonthCalendar::BoldDays(int year, int month) {

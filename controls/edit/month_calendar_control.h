@@ -159,6 +159,7 @@ class TwwMonthCalendar : public TCustomMonthCalendar {
   TDateTime Clamped(TDateTime day) const;
   void MoveTo(TDateTime day);  // by the user: at most to a limit, with a beep
   void StepMonth(int months);
+  void BeginRange(TDateTime day);
   void ExtendSelection(int days);
   void ShowMonthMenu(const TCalendarHit& hit, TPoint at);
   void ShowYearMenu(const TCalendarHit& hit, TPoint at);

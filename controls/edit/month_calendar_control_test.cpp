@@ -219,6 +219,10 @@ TEST_F(MonthCalendar, MarksDaysAndRanges) {
   TypeKey(VK_RIGHT, {ssShift});
   EXPECT_EQ(calendar.GetSelStart(), EncodeDate(2010, 1, 1));
   EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2010, 1, 11));
+  calendar.SetSelStart(EncodeDate(2001, 1, 1));
+  for (const int key : {VK_RIGHT, VK_RIGHT}) TypeKey(key, {ssShift});
+  EXPECT_EQ(calendar.GetSelStart(), EncodeDate(2001, 1, 1)) << "the day that was set stays one end";
+  EXPECT_EQ(calendar.GetSelEnd(), EncodeDate(2001, 1, 3));
 }
 
 TEST_F(MonthCalendar, ARangeThatStaysIsNoChange) {

@@ -98,6 +98,18 @@ TEST_F(GridColumns, FootersCanBeSetWhileTheDatasetIsClosed) {
   EXPECT_EQ(unseen.GetColumnByFieldName("Place").FooterValue(), "3");
 }
 
+TEST_F(GridColumns, ALineMayNameItsFieldInOtherLetters) {
+  data->Close();
+  auto* late = new TwwDBGrid(form.get());
+  late->SetUseTFields(false);
+  late->Selected().SetText("paid\t5");
+  late->ControlType().SetText("Paid;CheckBox;Yes;No");
+  late->SetDataSource(source.get());
+  late->SetParent(form.get());
+  data->Open();
+  EXPECT_EQ(late->GetColumn(0).ControlKind(), "CheckBox");
+}
+
 TEST_F(GridColumns, AFieldCanHaveTwoColumns) {
   Own("Class\t12\tShort\r\nClass\t25\tLong\tT");
   const int zero = TextWidth(grid->Font(), "0");

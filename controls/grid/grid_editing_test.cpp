@@ -6,6 +6,7 @@
 #include "controls/grid/memo_dialog.h"
 #include "imaging/samples_testing.h"
 #include "platform/core/locale.h"
+#include "platform/core/meanwhile.h"
 #include "platform/ui/clipboard.h"
 #include "platform/widgets/dialogs.h"
 
@@ -41,9 +42,13 @@ TEST_F(GridEditing, WhatAColumnCannotHoldStaysInItsCell) {
   struct {
     int Column;
     const char *Text, *Stored;
-  } cases[] = {{2, "1.5", nullptr},  {2, ",3", nullptr}, {2, "5-3", nullptr},    {3, "12,50", nullptr},
-               {2, "1x5", "15"},     {2, "\xE9", "1"},   {2, "-3", "-3"},        {3, "$12.50", "12.5"},
-               {3, "1,250", "1250"}, {0, "1.5", "1.5"},  {3, "1.23456", nullptr}};
+  } cases[] = {{2, "1.5", nullptr},     {2, ",3", nullptr},
+               {2, "5-3", nullptr},     {3, "12,50", nullptr},
+               {2, "1x5", "15"},        {2, "\xE9", "1"},
+               {2, "-3", "-3"},         {3, "$12.50", "12.5"},
+               {3, "1,250", "1250"},    {0, "1.5", "1.5"},
+               {3, "1.23456", nullptr}, {4, "5/18/202", nullptr},
+               {4, "2:45 PM", nullptr}, {4, "5/18/2020", "5/18/2020"}};
   for (const auto& one : cases) {
     for (const int key : {VK_TAB, VK_RETURN, VK_NEXT, VK_INSERT}) {
       ClickCell(one.Column, 0);
@@ -78,6 +83,32 @@ TEST_F(GridEditing, ALongWholeNumberKeepsAllItsDigits) {
   TypeText("9007199254740993");
   horses->CheckBrowseMode();
   EXPECT_EQ(horses->FieldByName("Chip").AsString(), "9007199254740993");
+}
+
+TEST_F(GridEditing, ATimeThatLooksLikeADateIsATime) {
+  const TMeanwhile danish(Locale(), LocaleOf("da_DK"));
+  const TOwned<TMemoryDataSet> rides(new TMemoryDataSet(nullptr));
+  rides->FieldDefs().Add({"Start", ftTime});
+  rides->AddRecord({TVariant::OfDate(0)});
+  rides->Open();
+  source->SetDataSet(rides.get());
+  TypeText("16.05.00");
+  rides->CheckBrowseMode();
+  EXPECT_EQ(rides->FieldByName("Start").AsString(), "16.05.00");
+}
+
+TEST_F(GridEditing, AFieldsHandlerMakesOfADateWhatItLikes) {
+  data->FieldByName("Date").OnSetText = [](TField* field, const std::string& text) {
+    field->SetAsDateTime(EncodeDate(2000, 1, text == "soon" ? 1 : 2));
+  };
+  for (const char* text : {"soon", "5/18/2020"}) {
+    ClickCell(4, 0);
+    Key(VK_F2);
+    dynamic_cast<TCustomEdit&>(*form->ActiveControl()).SelectAll();
+    TypeText(text);
+    Key(VK_TAB);
+    EXPECT_EQ(Current("Date"), text == std::string("soon") ? "1/1/2000" : "1/2/2000");
+  }
 }
 
 TEST_F(GridEditing, CtrlEnterBeginsALineWhereACellHasRoomForIt) {

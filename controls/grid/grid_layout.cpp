@@ -108,7 +108,7 @@ void TwwCustomDBGrid::UpdateColumns() {
   for (int i = 0; i < columns_.Count(); ++i) {
     TwwColumn& column = columns_.At(i);
     column.line_ = i;
-    GetFieldControlType(column.FieldName(), column.kind_, column.parameters_);
+    GetFieldControlType(ColumnField(i), column.kind_, column.parameters_);  // the column may know it in other letters
     column.control_ = nullptr;
     column.always_show_ = false;
   }

@@ -77,7 +77,9 @@ void TwwGridDataLink::CancelEdits() {
 void TwwCustomDBGrid::UpdateRowCount() {
   if (counting_rows_) return;
   const TUndisturbed still(this);
-  if (FitRows() && still) DoTopRowChanged();
+  const bool cut = FitRows();
+  SyncCurrentRow();  // which may be one of the new ones
+  if (cut && still) DoTopRowChanged();
 }
 
 // True: the current record stood in a row for which there is no room any more, and other rows show.
@@ -95,7 +97,6 @@ bool TwwCustomDBGrid::FitRows() {
     if (link_.Active()) records = link_.RecordCount() - record_offset_;
   }
   SetRowCount(titles + std::max(records, 1));
-  SyncCurrentRow();  // which may be one of the new ones
   return cut;
 }
 

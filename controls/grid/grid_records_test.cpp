@@ -139,6 +139,19 @@ TEST_F(GridRecords, HandlersMayCloseIt) {
   EXPECT_EQ(grid, nullptr);
 }
 
+TEST_F(GridRecords, AHandlerMayGoOnWhileTheEditorOpensInAnotherRow) {
+  grid->SetOptions(grid->Options() + TwwDBGridOptions{dgAlwaysShowEditor});
+  Settle();
+  grid->OnCheckValue = [&](TObject*, bool) {
+    grid->OnCheckValue = nullptr;
+    data->Last();
+  };
+  data->Next();
+  EXPECT_EQ(grid->Row(), 1 + grid->DataLink()->ActiveRecord());
+  EXPECT_EQ(Cell(0, grid->Row() - 1), "Class 40");
+  EXPECT_EQ(grid->InplaceEditor()->Text(), "Class 40");
+}
+
 TEST_F(GridRecords, PaintingSurvivesAHandlerThatRaises) {
   const TBitmap whole = PictureOf(*grid);
   data->MoveBy(2);

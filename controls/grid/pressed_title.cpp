@@ -57,7 +57,8 @@ void TwwCustomDBGrid::TPressedTitle::DragTo(TPoint at) {
     drag.Timer->OnTimer = [this](TObject*) { ScrollDragged(); };
     drag.Timer->Restart();
   }
-  const TPoint now{std::clamp(at.X, 0, grid_.ClientWidth() - 1), std::clamp(at.Y, 0, grid_.ClientHeight() - 1)};
+  const auto inside = [](int place, int room) { return std::max(std::min(place, room - 1), 0); };  // there may be none
+  const TPoint now{inside(at.X, grid_.ClientWidth()), inside(at.Y, grid_.ClientHeight())};
   if (now.X != drag.At.X) drag.Leftwards = now.X < drag.At.X;
   drag.At = now;
   grid_.Invalidate(

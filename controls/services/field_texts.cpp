@@ -59,12 +59,17 @@ std::string WhyNotTyped(const TField& field, char character) {
 
 // A double keeps 15 digits, and amounts of money have a fixed number of decimals besides.
 std::string WhyNotNumber(const TField& field, double value) {
-  if (dynamic_cast<const TIntegerField*>(&field) && value != std::trunc(value)) return "Only a whole number fits here.";
+  const bool whole = dynamic_cast<const TIntegerField*>(&field) || dynamic_cast<const TLargeintField*>(&field);
+  if (whole && value != std::trunc(value)) return "Only a whole number fits here.";
   const TFieldType type = field.DataType();
   const int decimals = type == ftBCD ? std::clamp(field.Size(), 0, 4) : 4;
   const bool fixed = type == ftCurrency || type == ftBCD;
   const std::string kept = fixed ? FloatToFixed(value, decimals, false) : FloatToStr(value);
   return TryStrToFloat(kept) == value ? "" : "That number has more digits than can be kept here.";
+}
+
+bool KeepsAllDigits(const TField& field, const std::string& text) {
+  return dynamic_cast<const TLargeintField*>(&field) && IsWholeNumberText(text);
 }
 
 // Cells that were copied side by side have a tab between them. An edit pastes a tab as a blank, and two numbers would

@@ -107,8 +107,9 @@ struct TRealDesktop : TKeyboard::TDesktop {
     return program && program != own.resource_id_base && program != program_of(WindowOfManager(server));
   }
 
+  // On a Wayland desktop, a window that the X server does not know may have it.
   bool NobodyHasIt() const override {
-    xcb_connection_t* server = Server();
+    xcb_connection_t* server = qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") ? Server() : nullptr;
     return server && FocusOf(server) == XCB_INPUT_FOCUS_NONE;
   }
 

@@ -64,7 +64,10 @@ TKeyInput TKeyTranslator::Key(const QKeyEvent& event) {
       NumberOf(key, event.modifiers()), ShiftOf(event.modifiers()), {},
       event.type() == QEvent::KeyPress, event.isAutoRepeat(),       static_cast<std::int64_t>(event.timestamp())};
   if (input.Down) {
-    input.Text = WithAccent(event, TextOf(key, event));
+    const std::u16string text = TextOf(key, event);
+    // Only Shift, AltGr and the like come between an accent and its letter, not an arrow or Alt.
+    if (text.empty() && input.Key != VK_SHIFT && input.Key != 255) ForgetAccent();
+    input.Text = WithAccent(event, text);
     // X tells of a held key as let go and pressed again in the same moment. The toolkit knows that for a repeat, but
     // not when the press reaches it a little later, as on a busy machine. Without a place or a time nobody can tell.
     const bool same_moment = released_at_ && released_at_ == event.timestamp();

@@ -55,6 +55,8 @@ TEST(KeyTranslator, KeysMeanWhatIsPrintedOnThem) {
       {{{Qt::Key_Dead_Acute, 0}, {Qt::Key_Shift, 0, Qt::ShiftModifier}, {'E', 'E'}}, "- - EÉ"},
       {{{Qt::Key_Dead_Cedilla, 0}, {'C', 'c'}, {Qt::Key_Dead_Cedilla, 0}, {'X', 'x'}}, "- Cç - Xx"},
       {{{Qt::Key_Dead_Circumflex, 0}, {Qt::Key_Space, ' '}, {'A', 'a'}}, "- -^ Aa"},
+      {{{Qt::Key_Dead_Acute, 0}, {Qt::Key_Left, 0}, {'E', 'e'}}, "- - Ee"},
+      {{{Qt::Key_Dead_Acute, 0}, {Qt::Key_Alt, 0, Alt}, {'N', 'n', Alt}, {'E', 'e'}}, "- - Nn Ee"},
 
       // What zooms elsewhere writes nothing.
       {{{Qt::Key_Plus, '+', Ctrl}, {Qt::Key_8, '8', Meta}, {Qt::Key_Period, '.', Ctrl}, {'H', 'h', Ctrl}}, "- - - H"},

@@ -1,5 +1,6 @@
 #include "platform/widgets/rich_edit.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "platform/graphics/rich_characters.h"
