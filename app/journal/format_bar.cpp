@@ -15,6 +15,7 @@ void TJournalForm::UpdateFormatButtons(TObject*) {
   UnderlineButton->SetDown(style.Has(fsUnderline));
   FontNameCombo1->SetText(RichEdit->SelAttributes().Name());
   FontSizeCombo->SetItemIndex(FontSizeCombo->Items().IndexOf(std::to_string(RichEdit->SelAttributes().Size())));
+  for (TCustomEdit* list : std::initializer_list<TCustomEdit*>{FontNameCombo1, FontSizeCombo}) list->SetModified(false);
   EditCut->SetEnabled(Writing() && RichEdit->HasSelection());
   EditCopy->SetEnabled(RichEdit->HasSelection());
   EditUndo->SetEnabled(Writing() && RichEdit->CanUndo());
@@ -49,28 +50,31 @@ void TJournalForm::ColorComboCloseUp(TObject*, bool) {
   fcColorCombo1->SetVisible(false);
 }
 
-// Keys change the two lists also while they are closed. What they show when they are left holds for the text.
+// Keys change the two lists also while they are closed. What was chosen there holds for the text when they are left.
 void TJournalForm::FontNameComboExit(TObject*) {
   const std::string name = FontNameCombo1->Text();
-  if (!name.empty() && name != RichEdit->SelAttributes().Name()) RichEdit->SelAttributes().SetName(name);
+  if (FontNameCombo1->Modified() && !name.empty()) RichEdit->SelAttributes().SetName(name);
+  UpdateFormatButtons();
 }
 
 void TJournalForm::FontSizeComboExit(TObject*) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
-  if (size > 0 && size != RichEdit->SelAttributes().Size()) RichEdit->SelAttributes().SetSize(size);
+  if (FontSizeCombo->Modified() && size > 0) RichEdit->SelAttributes().SetSize(size);
+  UpdateFormatButtons();
 }
 
-// A choice from the open list holds for all of the selection, also when its beginning has that font or size already.
 // Enter chooses nothing where no line is marked, because the text's own font or size is not listed.
 void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
   const std::string name = FontNameCombo1->GetSelectedFontName();
   if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
+  UpdateFormatButtons();  // nothing is left for the exit, also where Escape has closed the list
   BackToText();
 }
 
 void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
   if (FontSizeCombo->ClosedByChoice() && size > 0) RichEdit->SelAttributes().SetSize(size);
+  UpdateFormatButtons();
   BackToText();
 }
 

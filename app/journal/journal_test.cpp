@@ -272,10 +272,9 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   pick_next(*JournalForm->FontSizeCombo);
   pick_next(*JournalForm->FontNameCombo1);
   Click(*JournalForm->ColorButton);
-  TypeKey(VK_DOWN);
+  TypeKey(VK_HOME);
   TypeKey(VK_DOWN);
   TypeKey(VK_RETURN);
-  const TColor colour = JournalForm->fcColorCombo1->SelectedColor();
   EXPECT_FALSE(JournalForm->fcColorCombo1->Visible());
 
   JournalForm->RichEdit->SelectAll();
@@ -295,7 +294,7 @@ TEST_F(Journal, FontSizeColourAndUndoFromTheBar) {
   EXPECT_EQ(run.Text, u"Star");
   EXPECT_EQ(run.Format.Size, 14 * 20);
   EXPECT_NE(run.Format.Face, "Liberation Sans");
-  EXPECT_EQ(ColorToRGB(run.Format.Color), ColorToRGB(colour));
+  EXPECT_EQ(ColorToRGB(run.Format.Color), clMaroon);
 }
 
 // Nobody opens the lists, or leaves the page for the mouse.
@@ -323,18 +322,26 @@ TEST_F(Journal, FormatsByKeysAlone) {
 
 TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
   Begin(14, "Star won");
-  JournalForm->RichEdit->SetSelection(4, 4);
-  JournalForm->RichEdit->SelAttributes().SetSize(24);
   const auto go_to_sizes = [] {
     JournalForm->RichEdit->SelectAll();
     JournalForm->FontSizeCombo->SetFocus();
   };
-  go_to_sizes();
-  TypeKey(VK_F4);
-  TypeKey(VK_RETURN);  // the size that the first word has
+  const struct {
+    std::vector<int> Keys;
+    int Size;
+  } cases[] = {{{VK_TAB}, 24},
+               {{VK_F4, VK_DOWN, VK_UP, VK_ESCAPE}, 24},
+               {{VK_F4, VK_RETURN}, 12},
+               {{VK_DOWN, VK_UP, VK_TAB}, 12}};
+  for (const auto& one : cases) {  // the list shows the size of the first word, which is 12
+    JournalForm->RichEdit->SetSelection(4, 4);
+    JournalForm->RichEdit->SelAttributes().SetSize(24);
+    go_to_sizes();
+    for (const int key : one.Keys) TypeKey(key);
+    JournalForm->RichEdit->SetSelection(4, 4);
+    EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), one.Size) << &one - cases;
+  }
   Click(*JournalForm->SaveBtn);
-  ASSERT_EQ(StoredRuns().size(), 1u);
-  EXPECT_EQ(StoredRuns()[0].Format.Size, 12 * 20);
 
   for (const bool saves : {false, true}) {
     Click(*JournalForm->EditBtn);
