@@ -140,9 +140,10 @@ void TBook::OpenBook(const std::string& folder) {
 }
 
 std::vector<std::string> TBook::Files() const {
-  std::vector<std::string> files = {"Changes.journal", "Readers.TXT", "Repair.MRK"};
+  std::vector<std::string> files = {"Changes.journal", "Repair.MRK"};
   for (const TmeEngineTable* table : Tables())
     for (const char* extension : {".DAT", ".IDX", ".BLB"}) files.push_back(table->TableName() + extension);
+  files.push_back("Readers.TXT");  // last, for it has the book's lock: who finds a new one finds the others new, too
   for (std::string& file : files) file = NativeName(IncludeTrailingSeparator(folder_) + file);
   return files;
 }

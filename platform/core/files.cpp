@@ -19,6 +19,7 @@
 #include <utility>
 
 #include "platform/core/file_in_pieces.h"
+#include "platform/core/os_file.h"
 #include "platform/core/random.h"
 #include "platform/core/text.h"
 
@@ -104,8 +105,10 @@ void Replace(std::string path, const std::function<void(int)>& write) {
     TDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, FileMode));
     if (file.File < 0) Fail(path);
     write(file.File);
-    // The system's own user takes a file from nobody. Others may not give one away, and keep it.
-    if (exists) std::ignore = fchown(file.File, before.st_uid, before.st_gid);
+    if (exists)
+      std::ignore = fchown(file.File, before.st_uid, before.st_gid);  // which only the system's own user may do
+    else
+      GiveToOwnerOfFolder(file.File, path);
     fchmod(file.File, mode);
     if (fsync(file.File) != 0) Fail(path);
     if (close(std::exchange(file.File, -1)) != 0) Fail(path);
@@ -150,8 +153,6 @@ void CopyBytes(const std::string& from, const std::string& to) {
   TDescriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC));
   if (source.File < 0) Fail(from);
   Replace(to, [&](int target) {
-    // The system's own user takes a file from nobody, nor its copy.
-    if (struct stat info; fstat(source.File, &info) == 0) std::ignore = fchown(target, info.st_uid, info.st_gid);
     std::string block(1 << 16, '\0');
     for (;;) {
       const ssize_t got = Again([&] { return read(source.File, block.data(), block.size()); });
@@ -325,7 +326,10 @@ void ForceDirectories(const std::string& folder) {
   while (path.size() > 1 && path.back() == '/') path.pop_back();
   if (path.empty() || DirectoryExists(path)) return;
   if (const std::string above = ExtractFilePath(path); !above.empty()) ForceDirectories(above);
-  if (mkdir(path.c_str(), FolderMode) != 0 && !(errno == EEXIST && DirectoryExists(path))) Fail(folder);
+  if (mkdir(path.c_str(), FolderMode) == 0)
+    GiveToOwnerOfFolder(TDescriptor(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC)).File, path);
+  else if (errno != EEXIST || !DirectoryExists(path))
+    Fail(folder);
   FlushFolderOf(path);
 }
 
@@ -388,8 +392,11 @@ TFileStream::TFileStream(const std::string& name, TFileMode mode) : name_(name) 
                     : mode == fmCreate    ? O_RDWR | O_CREAT | O_TRUNC
                     : mode == fmCreateNew ? O_RDWR | O_CREAT | O_EXCL
                                           : O_RDWR;
-  file_ = open(NativeName(name).c_str(), flags | O_CLOEXEC, FileMode);
+  const std::string path = NativeName(name);
+  const bool is_new = (flags & O_CREAT) && !Exists(path);
+  file_ = open(path.c_str(), flags | O_CLOEXEC, FileMode);
   if (file_ < 0) Fail(name);
+  if (is_new) GiveToOwnerOfFolder(file_, path);
   struct stat info;
   if (fstat(file_, &info) == 0 && (S_ISDIR(info.st_mode) || S_ISCHR(info.st_mode))) {  // such a device has no end
     close(file_);

@@ -96,6 +96,20 @@ TEST_F(Files, WritingKeepsTheOldFileUntilTheNewOneIsWhole) {
   EXPECT_EQ(Names(), (Strings{"a", "link"}));  // nothing half written stays behind
 }
 
+TEST_F(Files, WhatTheSystemsOwnUserMakesBelongsToTheOwnerOfTheFolder) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the system's own user makes files for others";
+  constexpr uid_t owner = 65534;
+  ASSERT_EQ(chown(folder.c_str(), owner, owner), 0);
+  ForceDirectories(folder + "new/Data");
+  WriteFile(folder + "new/Data/settings", "1");
+  TFileStream(folder + "new/Data/lock", fmCreate);
+  for (const char* name : {"new", "new/Data", "new/Data/settings", "new/Data/lock"}) {
+    struct stat info {};
+    ASSERT_EQ(stat((folder + name).c_str(), &info), 0);
+    EXPECT_EQ(info.st_uid, owner) << name;
+  }
+}
+
 // In the program's own folder, which may have come from anybody.
 TEST_F(Files, NothingIsWrittenThroughLinksToElsewhere) {
   ForceDirectories(folder + "program");

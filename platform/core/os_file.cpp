@@ -117,10 +117,10 @@ bool TOSFile::Create(const std::string& path, bool must_be_new) {
   Close();
   if (!Allowed(1)) return Failed();
   handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  // What the system's own user makes in somebody's folder is his, who could not open it otherwise.
-  if (struct stat folder; IsOpen() && geteuid() == 0 && stat(FolderOf(path).c_str(), &folder) == 0)
-    std::ignore = fchown(handle_, folder.st_uid, folder.st_gid);
-  if (!IsOpen() && errno == EEXIST && !must_be_new) handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (IsOpen())
+    GiveToOwnerOfFolder(handle_, path);
+  else if (errno == EEXIST && !must_be_new)
+    handle_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   return IsOpen() || Failed();
 }
 
@@ -229,6 +229,11 @@ bool FlushOSFolder(const std::string& path_of_file) {
   const bool done = fsync(folder) == 0 || errno == EINVAL ? Done(folder, TOSFileChange::Flushed) : Failed();
   close(folder);
   return done;
+}
+
+void GiveToOwnerOfFolder(int made, const std::string& path) {
+  if (struct stat folder; geteuid() == 0 && stat(FolderOf(path).c_str(), &folder) == 0)
+    std::ignore = fchown(made, folder.st_uid, folder.st_gid);
 }
 
 bool IsFolderOfAll(const std::string& path) {

@@ -55,6 +55,10 @@ bool RenameOSFile(const std::string& from, const std::string& to);  // never rep
 bool DeleteOSFile(const std::string& path);
 bool FlushOSFolder(const std::string& path_of_file);  // so that the names in it last
 
+// What the system's own user makes in somebody's folder becomes that one's, who could not open it otherwise. `made` is
+// the new file or folder, open. For all other users this does nothing.
+void GiveToOwnerOfFolder(int made, const std::string& path);
+
 // Everyone may make files in it, and delete only their own: the system's folder of temporary files is one.
 bool IsFolderOfAll(const std::string& path);
 
