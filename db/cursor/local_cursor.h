@@ -268,8 +268,9 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
 
   // Records of the file, deleted ones included.
   TRecordPin ReadRecord(int record_no, EReadAhead ahead = raNone);
-  // Whether the disk has lost a record: zeros stand in its place, and every record has an identity at least. In a table
-  // that nobody can repair, because it is read-only, such a record counts as an empty one.
+  // Whether something else stands in the place of a record: it has a status that no record has, or there are only
+  // zeros, and every record has an identity at least. In a table that nobody can repair, because it is read-only, it
+  // counts as a record.
   bool IsLost(const std::uint8_t* record) const;
   int GetPhysicalRecordCount() const { return table_->Data().GetPhysicalRecordCount(); }
 

@@ -192,6 +192,14 @@ TEST_F(Repair, MakesNoRecordsOfNothing) {
   }
 }
 
+// Else a sum would lack the record without a word.
+TEST_F(Repair, IsAskedForWhereRubbishStandsInPlaceOfARecord) {
+  CreateNotes();
+  DamageRecord(3, [](TRecord& record) { std::memset(record.Data(), 'x', static_cast<std::size_t>(record.GetSize())); });
+  const auto notes = Open("Notes");
+  EXPECT_EQ(CodeOf([&] { notes->ActivateFilter(&notes->AddFilter("ID < 50", {})); }), ENGINE_FILECORRUPT);
+}
+
 // Else a page of zeros would hide its records without a word.
 TEST_F(Repair, IsAskedForWhereKeysLeadNowhere) {
   CreateNotes();
