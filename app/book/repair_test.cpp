@@ -328,6 +328,27 @@ TEST_F(TLossTest, WhatStandsInPlaceOfRowsIsToldAndHarmsNoWindow) {
   EXPECT_LT(fees(), -100);
 }
 
+// One class of the second visit and all of the third are rubbish.
+TEST_F(TLossTest, ADamagedVisitShowsNoOthersClassesAndLeavesTheWayToARepair) {
+  GoTo("Anna");
+  const TTestBook::TValues result = {{"ClassNum", 1}, {"DudidNum", 1}};
+  for (const int day : {1, 2, 3, 4}) Write(Day(2, day), 1, TRowList(day == 2 ? 2 : 1, result));
+  After([](const std::string& files) {
+    const std::string bytes = ReadFile(files + "Results.DAT");
+    TDataHeader header;
+    header.ReadFrom(reinterpret_cast<const std::uint8_t*>(bytes.data()));
+    const std::size_t row = header.RecordSize;
+    Overwrite(files + "Results.DAT", bytes.size() - 3 * row, std::string(2 * row, 'x'));
+  });
+  GoTo("Anna");
+  book->UserShowTable->FindKey({1, Day(2, 2)});
+  EXPECT_FALSE(book->ResultsTable->IsEmpty());
+  EXPECT_THROW(book->ChangeVisit(), EDatabaseError);
+  EXPECT_FALSE(book->EditingVisit());
+  EXPECT_THROW(book->UserShowTable->FindKey({1, Day(2, 3)}), EDatabaseError);
+  EXPECT_TRUE(book->ResultsTable->IsEmpty());
+}
+
 // No window could add it up. Any other number can be seen and put right.
 TEST_F(TLossTest, AnAmountThatNobodyCanHaveTypedGoesWithAWord) {
   Write(Day(2, 1), 1, {{{"ClassNum", 1}, {"DudidNum", 1}, {"NumRiders", -3}, {"PrizeMoney", 2e12}}});

@@ -60,8 +60,13 @@ void TBook::ChangeVisit() {
   Reread(*UserShowTable);
   const std::string fields = FieldsOf(*UserShowTable);
   StartVisit(fields, UserShowTable->FieldValues(fields), false);
-  CopyRows(*ResultsTable, *VisitResultsTable, VisitBefore.Results);
-  CopyRows(*UserCostsTable, *VisitCostsTable, VisitBefore.Costs);
+  try {
+    CopyRows(*ResultsTable, *VisitResultsTable, VisitBefore.Results);
+    CopyRows(*UserCostsTable, *VisitCostsTable, VisitBefore.Costs);
+  } catch (...) {  // a damaged class, perhaps: a repair needs the visit closed
+    CancelVisit();
+    throw;
+  }
   VisitResultsTable->Locate("StoredNum", {result});
 }
 

@@ -8,6 +8,7 @@
 #include "db/session/field_types.h"
 #include "db/values/text_helpers.h"
 #include "platform/core/published.h"
+#include "platform/data/guards.h"
 
 // Opening, definitions, keys, ranges and master records. What concerns whole tables is in engine_table_maintenance.cpp.
 
@@ -251,7 +252,11 @@ void TEngineTable::SetRange(const TVariants& start, const TVariants& end) {
 }
 
 void TEngineTable::ApplyRange() {
-  if (ApplyCursorRange()) First();
+  TFirstError errors;
+  bool changed = true;
+  errors([&] { changed = ApplyCursorRange(); });
+  if (changed) errors([&] { First(); });  // also after a failure: the rows there are those of another range
+  errors.Raise();
 }
 
 void TEngineTable::CancelRange() {
