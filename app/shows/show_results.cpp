@@ -107,6 +107,7 @@ void TShowResultsForm::PrevBtnClick(TObject* sender) {
 }
 
 void TShowResultsForm::ListStateChange(TObject* source) {
+  if (Is(csLoading)) return;  // the lists are only being connected
   TDataSet& results = *DataModule1->ResultsTable;
   if (dynamic_cast<TDataSource&>(*source).State() != dsBrowse || results.State() != dsBrowse) return;
   results.Refresh();

@@ -5,7 +5,9 @@
 #include "app/shows/summaries.h"
 #include "controls/edit/lookup_combo.h"
 #include "controls/grid/data_grid.h"
+#include "db/storage/data_file.h"
 #include "platform/core/clock.h"
+#include "platform/core/files.h"
 #include "platform/core/format.h"
 #include "platform/core/locale.h"
 #include "platform/core/resources.h"
@@ -35,6 +37,33 @@ TEST_F(ShowResults, StayInReachWhenTheMainWindowShrinks) {
   MainForm->SetBounds(0, 0, 760, 520);
   EXPECT_LE(ShowResultsForm->BoundsRect().Right, MainForm->ClientWidth());
   EXPECT_LE(ShowResultsForm->BoundsRect().Bottom, MainForm->ClientHeight());
+}
+
+// The fourth class of the first visit is rubbish, and the second visit's first two are.
+TEST_F(ShowResults, OpenAndCloseWhereClassesAreDamaged) {
+  for (const int day : {1, 2}) Write(Day(2, day), 1, std::vector(5, TValues{{"ClassNum", 1}}));
+  Finish();
+  const std::string file = folder + "Data/Results.DAT";
+  std::string bytes = ReadFile(file);
+  TDataHeader header;
+  header.ReadFrom(reinterpret_cast<const std::uint8_t*>(bytes.data()));
+  const std::size_t row = header.RecordSize, first = bytes.size() - 10 * row;
+  for (const int damaged : {3, 5, 6}) bytes.replace(first + damaged * row, row, row, 'x');
+  WriteFile(file, bytes);
+  Start();
+  Choose("Users", "Anna");
+  for (int i = 0; i < 2; ++i) {
+    OpenShows();
+    EXPECT_EQ(Shown(), "Autumn Cup 2/1/2004");
+    EXPECT_EQ(ShowResultsForm->ResultsGrid->DataLink()->RecordCount(), 3);
+    EXPECT_EQ(ShowResultsForm->ResultsGrid->Row(), 0) << "beside its story";
+    Click(*ShowResultsForm->NextBtn);
+    EXPECT_TRUE(ShowResultsForm->NoDataLabel->Visible());
+    EXPECT_THAT(TakeErrors(), testing::Each(testing::HasSubstr("Repair Data")));
+    Click(*ShowResultsForm->ExitBtn);
+    Settle();
+    EXPECT_THAT(TakeErrors(), testing::IsEmpty()) << "once is enough";
+  }
 }
 
 TEST_F(ShowResults, EmptyBook) {
