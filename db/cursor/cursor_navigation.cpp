@@ -275,12 +275,10 @@ TRecordPin TLocalCursor::ReadRecord(int record_no, EReadAhead ahead) {
 }
 
 bool TLocalCursor::IsLost(const std::uint8_t* record) const {
-  if (table_->IsReadOnly()) return false;
-  const std::uint8_t status = record::Status(record);
-  if (status != record::Active && status != record::Deleted) return true;
+  const bool has_status = record::Status(record) <= record::Deleted;
+  if ((has_status && record::Identity(record) != 0) || table_->IsReadOnly()) return false;
   const int size = table_->Data().GetRecordSize();
-  return record::Identity(record) == 0 &&
-         std::all_of(record + RecordHeaderSize, record + size, [](int byte) { return byte == 0; });
+  return !has_status || std::all_of(record + RecordHeaderSize, record + size, [](int byte) { return byte == 0; });
 }
 
 void TLocalCursor::FetchCurrentRecord(bool forward) {

@@ -100,7 +100,8 @@ bool TEngineDataSet::ApplyCursorRange() {
   if (start == key_buffers_[kiCurRangeStart] && end == key_buffers_[kiCurRangeEnd]) return false;
   CursorPosChanged();
   const auto values = [](const TKeyBuffer& key) { return key.Modified ? key.Record.data() : nullptr; };
-  key_buffers_[kiCurRangeStart] = {true, 0, {}};  // after a failure nobody knows the range: any other one is new
+  key_buffers_[kiCurRangeStart].Modified = true;
+  key_buffers_[kiCurRangeStart].FieldCount = -1;  // after a failure nobody knows the range: any other one is new
   handle_->SetRangeToRecords(values(start), start.FieldCount, values(end), end.FieldCount);
   key_buffers_[kiCurRangeStart] = start;
   key_buffers_[kiCurRangeEnd] = end;
