@@ -99,6 +99,16 @@ class TTableUpgradeTest : public ::testing::Test {
     }
   }
 
+  // The file of three results in a whole book of version 3.`minor`, which nobody has open.
+  std::string ResultsOf(int minor) {
+    MakeUsers(3);
+    MakeResults(3, minor);
+    MakeVisits();
+    database->Close();
+    Sessions().CloseAll();
+    return folder.Native + "/Results.DAT";
+  }
+
   static std::string FieldNames(TmeEngineTable& table) {
     table.RestructureFieldDefs().Update();
     std::string names;
@@ -587,12 +597,7 @@ TEST_F(TTableUpgradeTest, AnotherTablesRowsDoNotPassForOldOnes) {
 
 // What is left of Results would pass for that of an older version, with nothing in it.
 TEST_F(TTableUpgradeTest, ATableCutOffAmongItsFieldsIsToldAsLost) {
-  MakeUsers(3);
-  MakeResults(3, 2);
-  MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
-  const std::string file = folder.Native + "/Results.DAT";
+  const std::string file = ResultsOf(2);
   WriteFile(file, ReadFile(file).substr(0, 127 + 3 * 768));
   const std::string losses = Repaired()->RepairLosses();
   EXPECT_TRUE(losses.starts_with("Nothing in \"Results\" could")) << losses;
@@ -644,12 +649,7 @@ TEST_F(TTableUpgradeTest, ResultsOfADamagedVisitStay) {
 
 // A record without a number stops the upgrade, which knows nothing of damage.
 TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
-  MakeUsers(3);
-  MakeResults(3, 1);
-  MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
-  const std::string file = folder.Native + "/Results.DAT";
+  const std::string file = ResultsOf(1);
   WriteFile(file, ReadFile(file).replace(127 + 10 * 768 + 5, 4, 4, '\0'));
   const TOwned<TTestBook> book = Repaired();
   EXPECT_EQ(book->ResultsTable->RecordCount(), 3);
@@ -657,12 +657,7 @@ TEST_F(TTableUpgradeTest, WhatStopsItAsksForARepair) {
 
 // Nor does a record go that only looks deleted.
 TEST_F(TTableUpgradeTest, ADamagedStatusAsksForARepair) {
-  MakeUsers(3);
-  MakeResults(3, 1);
-  MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
-  const std::string file = folder.Native + "/Results.DAT";
+  const std::string file = ResultsOf(1);
   const std::string bytes = ReadFile(file);
   const std::size_t start = 127 + 10 * 768, second = start + (bytes.size() - start) / 3;
   WriteFile(file, std::string(bytes).replace(second, 1, "x"));
@@ -671,12 +666,7 @@ TEST_F(TTableUpgradeTest, ADamagedStatusAsksForARepair) {
 
 // The disk has lost a write, and gives back the first sector as it was before the upgrade.
 TEST_F(TTableUpgradeTest, AnOldHeaderOverNewRowsCostsNone) {
-  MakeUsers(3);
-  MakeResults(3, 1);
-  MakeVisits();
-  database->Close();
-  Sessions().CloseAll();
-  const std::string file = folder.Native + "/Results.DAT", sector = ReadFile(file).substr(0, 512);
+  const std::string file = ResultsOf(1), sector = ReadFile(file).substr(0, 512);
   TOwned<TTestBook>(new TTestBook)->OpenBook(folder.Native);
   Sessions().CloseAll();
   WriteFile(file, ReadFile(file).replace(0, sector.size(), sector));

@@ -196,13 +196,7 @@ std::string TwwDBCustomEdit::WhyMisfit() const {
   const TField* field = Field();
   const std::string& text = Text();
   if (text.empty() || !HoldsValue() || (field && (!Modified() || field->OnSetText))) return "";
-  if (!IsNumber()) {
-    if (!field || IsEmptyMaskTemplate()) return "";
-    const bool time = field->DataType() == ftTime;
-    // "5/18/202" is not typed to its end.
-    const bool fits = IsValidTextForField(*field, text) && (time || DecodeDate(DateOfText(text)).Year >= 1000);
-    return fits ? "" : time ? "That is no time." : "That is no date.";
-  }
+  if (!IsNumber()) return field && !IsEmptyMaskTemplate() ? WhyNotMoment(*field, text) : "";
   const std::optional<double> value = TextToNumber(text, GetDisplayFormat());
   if (!value) return "Only a number fits here.";
   if (!MatchesPicture(TextForMask())) return GlobalIntl().PictureMisfit;

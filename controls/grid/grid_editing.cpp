@@ -16,16 +16,6 @@ namespace {
 // Inlined, GCC 12 takes the event's counted reference for one that is gone.
 [[gnu::noinline]] void Fire(const TwwInvalidValueEvent& event, TField& field) { event(field.DataSet(), &field); }
 
-// Why the field cannot hold a typed date or time; empty: it can.
-std::string WhyNotMoment(const TField& field, const std::string& text) {
-  const TFieldType type = field.DataType();
-  if (type != ftDate && IsValidTimeText(text)) return "";
-  if (type == ftTime) return "That is no time.";
-  const auto date = ScanDateText(text);
-  const bool whole = date && DecodeDate(*date).Year >= 1000;  // "5/18/202" is not typed to its end
-  return whole && IsValidTextForDataType(type, text) ? "" : "That is no date.";
-}
-
 }  // namespace
 
 TInplaceEdit* TwwCustomDBGrid::CreateEditor() { return new TwwInplaceEdit(*this); }
@@ -122,7 +112,8 @@ void TwwCustomDBGrid::WriteTyped() {
 void TwwCustomDBGrid::WriteText(TField& field, const std::string& text) {
   if (text.empty() || field.OnSetText) return field.SetEditText(text);
   if (dynamic_cast<TDateTimeField*>(&field)) {
-    const std::string misfit = WhyNotMoment(field, text);
+    const bool is_time = field.DataType() == ftDateTime && IsValidTimeText(text);  // alone, it fits there, too
+    const std::string misfit = is_time ? "" : WhyNotMoment(field, text);
     if (!misfit.empty()) DatabaseError(misfit);
     if (field.DataType() == ftTime) return field.SetAsDateTime(TextToTimeOrZero(text));  // "16.05.00" is a date, too
     const auto date = IsValidDateText(text) ? ScanDateText(text, GlobalIntl().DefaultEpochYear()) : std::nullopt;

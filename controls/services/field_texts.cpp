@@ -68,6 +68,13 @@ std::string WhyNotNumber(const TField& field, double value) {
   return TryStrToFloat(kept) == value ? "" : "That number has more digits than can be kept here.";
 }
 
+std::string WhyNotMoment(const TField& field, const std::string& text) {
+  if (field.DataType() == ftTime) return IsValidTimeText(text) ? "" : "That is no time.";
+  const auto date = ScanDateText(text);
+  const bool whole = date && DecodeDate(*date).Year >= 1000;  // "5/18/202" is not typed to its end
+  return whole && IsValidTextForField(field, text) ? "" : "That is no date.";
+}
+
 bool KeepsAllDigits(const TField& field, const std::string& text) {
   return dynamic_cast<const TLargeintField*>(&field) && IsWholeNumberText(text);
 }

@@ -22,9 +22,10 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text);
 // judges the finished text: without its point a "3.5" would be 35.
 bool IsNumberCharacter(char character);
 
-std::string WhyNotTyped(const TField& field, char character);       // empty: the field can hold it
-std::string WhyNotNumber(const TField& field, double value);        // empty: the field keeps all of its digits
-bool KeepsAllDigits(const TField& field, const std::string& text);  // of a whole number too long for a double
+std::string WhyNotTyped(const TField& field, char character);            // empty: the field can hold it
+std::string WhyNotNumber(const TField& field, double value);             // empty: the field keeps all of its digits
+std::string WhyNotMoment(const TField& field, const std::string& text);  // empty: the field can hold that date or time
+bool KeepsAllDigits(const TField& field, const std::string& text);       // of a whole number too long for a double
 std::string WhyNotPasted(const TField* field);      // empty: one value is in the clipboard, or no number
 std::string WhyNotListed(const std::string& text);  // what is said of a name that a list does not have
 

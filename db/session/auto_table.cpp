@@ -109,7 +109,7 @@ void TmeEngineTable::AlterAsDescribed(const TTableProperties& properties) {
 
 void TmeEngineTable::RepairAsDescribed() {
   TakeDescription();
-  if (!StoreDefs()) return void(RepairTable());
+  if (!StoreDefs() || FieldDefs().Count() == 0) return void(RepairTable());
   const TTableDesign made_as = NewDesign(new_);
-  RepairTable(false, made_as.Fields.empty() ? nullptr : &made_as);
+  RepairTable(false, &made_as);
 }

@@ -166,6 +166,7 @@ class TEngineDataSet : public TDataSet {
  private:
   friend class TEngineBlobStream;
 
+  void ForgetCursorRange();
   static std::uint8_t* Data(TRecordBuffer buffer) { return reinterpret_cast<std::uint8_t*>(buffer); }
   std::vector<std::uint8_t> NewRecord() const;  // all zeros
   std::uint8_t* StateBuffer();                  // the record that fields read and write now; null: none

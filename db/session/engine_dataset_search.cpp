@@ -95,13 +95,18 @@ bool TEngineDataSet::FindCursorKey(bool nearest) {
 
 // --- Ranges ----------------------------------------------------------------------------------------------------------
 
+// Until the cursor has done what follows, nobody knows its range, and any other one is new.
+void TEngineDataSet::ForgetCursorRange() {
+  key_buffers_[kiCurRangeStart].Modified = true;
+  key_buffers_[kiCurRangeStart].FieldCount = -1;
+}
+
 bool TEngineDataSet::ApplyCursorRange() {
   const TKeyBuffer &start = key_buffers_[kiRangeStart], &end = key_buffers_[kiRangeEnd];
   if (start == key_buffers_[kiCurRangeStart] && end == key_buffers_[kiCurRangeEnd]) return false;
   CursorPosChanged();
   const auto values = [](const TKeyBuffer& key) { return key.Modified ? key.Record.data() : nullptr; };
-  key_buffers_[kiCurRangeStart].Modified = true;
-  key_buffers_[kiCurRangeStart].FieldCount = -1;  // after a failure nobody knows the range: any other one is new
+  ForgetCursorRange();
   handle_->SetRangeToRecords(values(start), start.FieldCount, values(end), end.FieldCount);
   key_buffers_[kiCurRangeStart] = start;
   key_buffers_[kiCurRangeEnd] = end;
@@ -111,6 +116,7 @@ bool TEngineDataSet::ApplyCursorRange() {
 
 bool TEngineDataSet::ResetCursorRange() {
   if (!HasCursorRange()) return false;
+  ForgetCursorRange();
   handle_->ResetRange();
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
