@@ -71,7 +71,7 @@ class TRestructureDefs {
   }
 
   void Delete(int index) {
-    items_.at(static_cast<std::size_t>(index));  // or raises
+    static_cast<void>(items_.at(static_cast<std::size_t>(index)));  // or raises
     items_.erase(items_.begin() + index);
     state_ = rsChanged;
   }

@@ -25,7 +25,7 @@ void CheckCount(std::size_t count, const std::string& clause) {
 }
 
 // A column that the clause names is never found inside an aggregate, which goes by its caption.
-TResultField& Resolve(TDataQuery& query, TGroupByField& field, const std::string& clause) {
+TResultField& Resolve(TDataQuery& query, TGroupByField& field, const char* clause) {
   if (field.ColumnNo == 0 && !field.ColumnName.empty()) {
     const TResultField* const column = query.FindResultColumn(false, field.CorrelationName, field.ColumnName);
     if (!column)

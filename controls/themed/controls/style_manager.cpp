@@ -129,7 +129,7 @@ void TElStyleManager::CopyValues(const std::string& style, TValues& values) {
   for (const auto& entry : key->Children) {
     if (entry->IsKey) continue;
     const auto same = std::ranges::find_if(values, [&](const auto& one) { return SameText(one.first, entry->Name); });
-    (same == values.end() ? values.emplace_back() : *same) = {entry->Name, entry->Value};
+    (same == values.end() ? values.emplace_back() : *same) = std::pair(entry->Name, entry->Value);
   }
 }
 
