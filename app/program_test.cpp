@@ -192,6 +192,7 @@ TEST_F(Program, OffersToRepairADamagedTable) {
 
 // As one who may read the folder and no more; whoever runs the tests may do anything.
 TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can act as somebody else";
   Start();
   AddUser("Anna");
   Write("Star won");
@@ -201,8 +202,7 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
     std::filesystem::permissions(entry, entry.is_directory() ? perms(0555) : perms(0444));
   std::filesystem::permissions(folder, perms(0555));
-  const bool is_root = geteuid() == 0;
-  ASSERT_TRUE(!is_root || seteuid(65534) == 0);
+  ASSERT_EQ(seteuid(65534), 0);
   ExpectMessage(Format(LoadStr(txBookReadOnly), folder + "Data/"));
   Start();
   EXPECT_EQ(MainForm->CurrentUser, "Anna");
@@ -216,7 +216,7 @@ TEST_F(Program, SaysThatTheBookCanOnlyBeRead) {
     EXPECT_EQ(TakeErrors(), std::vector<std::string>{Format(LoadStr(txNotWritten), folder + "Data/")});
   }
   Finish();
-  ASSERT_TRUE(!is_root || seteuid(0) == 0);
+  ASSERT_EQ(seteuid(0), 0);
   EXPECT_EQ(ReadFile(folder + "Data/Users.DAT"), before);
   for (const char* name : {"", "Data"}) std::filesystem::permissions(folder + name, perms(0700));
 }

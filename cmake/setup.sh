@@ -1,10 +1,14 @@
 # What ./run and ./test share. Sourced, with the project's folder as the current one.
 set -euo pipefail
 
-# install_missing [tests]: the packages of packages.txt, through apt, as root or with sudo.
+# install_missing [tests [PACKAGE...]]: the packages of packages.txt and these, through apt, as root or with sudo.
 install_missing() {
   local wanted missing=() package root=()
-  if [ "${1:-}" = tests ]; then wanted=$(cat packages.txt); else wanted=$(sed '/^# tests/,$d' packages.txt); fi
+  if [ "${1:-}" = tests ]; then
+    wanted=$(cat packages.txt && printf '%s\n' "${@:2}")
+  else
+    wanted=$(sed '/^# tests/,$d' packages.txt)
+  fi
   for package in $(grep -v '^#' <<<"$wanted"); do
     [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
   done
@@ -14,8 +18,10 @@ install_missing() {
     command -v sudo >/dev/null || { echo "Please install these packages, or sudo: ${missing[*]}" >&2; exit 1; }
     root=(sudo)
   fi
-  "${root[@]}" apt-get update -q
-  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
+  # Of many sources one may be gone, like the installer's DVD. And the desktop may be updating itself: wait for that.
+  "${root[@]}" apt-get update -q || echo "Going on with the lists of packages that are there." >&2
+  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends \
+    -o DPkg::Lock::Timeout=900 "${missing[@]}"
 }
 
 # become_caller COMMAND...: with sudo, the rest is done by the user who called it, who starts the script anew.
