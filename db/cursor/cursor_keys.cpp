@@ -203,6 +203,21 @@ void TLocalCursor::ClearRange() {
   range_end_.fill(0xFF);
 }
 
+// After a failure the new range holds from the next read on, for nobody has asked for the rows of the old one.
+template <class TChange>
+void TLocalCursor::ChangeRange(const TChange& change) {
+  try {
+    const TReading reading(*this);
+    change();
+    RecalcBounds();
+    Resync();
+  } catch (...) {
+    change();
+    LookAnewAtNextRead();
+    throw;
+  }
+}
+
 void TLocalCursor::SetRange(const std::uint8_t* start_key, int start_field_count, const std::uint8_t* end_key,
                             int end_field_count) {
   if (InRecordOrder()) return;
@@ -221,21 +236,15 @@ void TLocalCursor::SetRange(const std::uint8_t* start_key, int start_field_count
     if (fields < all || !key_->Desc.Unique) FillKey(edge.data(), SegmentsSize(fields), high);
     return edge;
   };
-  const TReading reading(*this);
-  const TKeyBuffer start = limit(start_key, start_field_count, false), end = limit(end_key, end_field_count, true);
-  range_start_ = start;
-  range_end_ = end;
-  range_active_ = true;
-  RecalcBounds();
-  Resync();
+  ChangeRange([&] {
+    range_start_ = limit(start_key, start_field_count, false);
+    range_end_ = limit(end_key, end_field_count, true);
+    range_active_ = true;
+  });
 }
 
 void TLocalCursor::ResetRange() {
-  if (InRecordOrder()) return;
-  const TReading reading(*this);
-  ClearRange();
-  RecalcBounds();
-  Resync();
+  if (!InRecordOrder()) ChangeRange([&] { ClearRange(); });
 }
 
 void TLocalCursor::ComputeRangeBounds() {

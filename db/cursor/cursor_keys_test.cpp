@@ -1,4 +1,5 @@
 #include "db/cursor/cursor_testing.h"
+#include "platform/core/meanwhile.h"
 
 namespace {
 
@@ -116,6 +117,31 @@ TEST_F(Keys, LimitARange) {
       EXPECT_EQ(Rest(*horses).size(), 9u) << "a cursor that had no record stands before the first one";
     }
   }
+}
+
+// Somebody is writing. When the table can be read again, it shows the range that was asked for, not the one before.
+TEST_F(Keys, LimitARangeAlsoOfABusyTable) {
+  session.ChangeSettings({{.StrictChangeDetection = true}});
+  Create(Horses());
+  const auto horses = Open();
+  for (int age = 1; age <= 3; ++age) Append(*horses, age, "Star", age);
+  horses->SetIndexName("ByAge");
+  const auto set_range = [&](int age) {
+    TTestRow edge(*horses);
+    edge.Set("Age", age);
+    horses->SetRangeToRecords(edge.Data(), 1, edge.Data(), 1);
+  };
+  set_range(1);
+  {
+    const TMeanwhile<int> patience(LockPatience, 0);
+    TDataSession other;
+    TLocalCursor writer(other.OpenDatabase("", folder.Path));
+    writer.SetTableName("Horses");
+    writer.OpenCursor();
+    writer.Table().WriteLock();
+    EXPECT_EQ(CodeOf([&] { set_range(2); }), ENGINE_LOCKTIMEOUT);
+  }
+  EXPECT_EQ(Numbers(*horses), std::vector<int>{2});
 }
 
 // As the people of that country sort, in any direction.
