@@ -1,7 +1,5 @@
 #include "db/storage/change_journal.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <map>
@@ -69,7 +67,7 @@ struct TChangeJournal::TChangedFile {
 // What is logged is to be written again over what the disk holds now: so it must hold all that went before. And a copy
 // that was made until now must not be taken for this file: it gets another time of its last write.
 void TChangeJournal::BeginLogging(TAbstractFile& file, TTableWrites& table, const std::string& name) {
-  if (const auto dot = name.rfind('.'); dot != name.npos && strcasecmp(name.c_str() + dot, ".DAT") == 0) {
+  if (const auto dot = name.rfind('.'); dot != name.npos && SameFileName(name.substr(dot), ".DAT")) {
     std::uint8_t time[8];
     if (file.Read(TimeAt, time, sizeof time) != sizeof time) file_.Fail(ENGINE_READERR);
     Store<std::uint64_t>(time, Load<std::uint64_t>(time) + 1);

@@ -1,5 +1,3 @@
-#include <strings.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
@@ -31,7 +29,7 @@ constexpr int BeginningSize = TJournalFile::BeginningSize;
 bool IsOfTable(const std::string& name) {
   const std::size_t dot = std::min(name.rfind('.'), name.size());
   return std::any_of(TableExtensions.begin(), TableExtensions.end(),
-                     [&](const char* extension) { return strcasecmp(name.c_str() + dot, extension) == 0; });
+                     [&](const char* extension) { return SameFileName(name.substr(dot), extension); });
 }
 
 // Opens a file that the journal names, unless it is gone. Nothing but tables, and never outside its folder: a journal
@@ -65,7 +63,7 @@ TNamedFile& FileOf(const TItem& item, TNamedFiles& files, const TJournalFile& jo
 bool Names(TJournalFile& journal, const std::string& prefix) {
   bool named = false;
   journal.ForEachItem(journal.ReadHeader().Next, true, [&](const TItem& item) {
-    named = named || strncasecmp(item.Name.c_str(), prefix.c_str(), prefix.size()) == 0;
+    named = named || SameFileName(item.Name.substr(0, prefix.size()), prefix);
     return item.Kind == File;
   });
   return named;
@@ -170,7 +168,7 @@ void TChangeJournal::FindLoggedFiles(const THeader& header) {
 bool TChangeJournal::IsLogged(const std::string& prefix, const THeader& header) {
   FindLoggedFiles(header);
   return std::any_of(logged_files_.begin(), logged_files_.end(),
-                     [&](const auto& name) { return strncasecmp(name.c_str(), prefix.c_str(), prefix.size()) == 0; });
+                     [&](const auto& name) { return SameFileName(name.substr(0, prefix.size()), prefix); });
 }
 
 // Leaves no change in the journal: what counts is in the tables then, and on the disk.

@@ -2,7 +2,6 @@
 
 #include <dirent.h>
 #include <fcntl.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <unistd.h>
@@ -50,9 +49,8 @@ std::string FolderOf(const std::string& path) {
   return slash == 0 ? "/" : path.substr(0, slash);
 }
 
-bool HasLetter(const std::string& text) {
-  return std::any_of(text.begin(), text.end(), [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; });
-}
+bool IsLetter(char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; }
+bool HasLetter(const std::string& text) { return std::any_of(text.begin(), text.end(), IsLetter); }
 
 struct flock LockOf(short kind, std::int64_t offset, std::int64_t length) {
   struct flock lock = {};
@@ -98,13 +96,18 @@ std::string FindOSPath(const std::string& engine_name) {
   if (OSFileExists(path) || !HasLetter(name.substr(0, name.rfind('.')))) return path;
   if (DIR* folder = opendir(FolderOf(path).c_str())) {
     while (const dirent* entry = readdir(folder)) {
-      if (strcasecmp(entry->d_name, name.c_str()) != 0) continue;
+      if (!SameFileName(entry->d_name, name)) continue;
       path.replace(path.size() - name.size(), name.size(), entry->d_name);
       break;
     }
     closedir(folder);
   }
   return path;
+}
+
+bool SameFileName(std::string_view a, std::string_view b) {
+  const auto same = [](char x, char y) { return x == y || (IsLetter(x) && (x | 32) == (y | 32)); };
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(), same);
 }
 
 bool TOSFile::Open(const std::string& path, bool writable) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 
 // The file calls of the operating system, in one place. Names are the system's own ("/home/ann/Data/Users.DAT").
 // What fails answers false or -1 and leaves the system's error number in GetOSLastError().
@@ -18,6 +19,9 @@ enum ESystemLock : std::uint8_t { slTaken, slHeldByOther, slImpossible };
 // From the engine's name ("\\home\\ann\\Data\\users.dat"), trimmed. When no file has exactly this name, one whose last
 // part differs only in letter case is taken. Empty: longer than the engine's 255 characters.
 std::string FindOSPath(const std::string& engine_name);
+
+// Whether names differ only in the cases of English letters. Not strcasecmp: on a Turkish desktop, i and I are two.
+bool SameFileName(std::string_view a, std::string_view b);
 
 class TOSFile {
  public:
