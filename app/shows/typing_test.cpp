@@ -188,12 +188,16 @@ TEST_F(Typing, NothingIsStoredThatWasNotTyped) {
                {"ClassPointEdit", "0", "0", "", "0"},
                {"ClassFeeEdit", "12.345", "12.345", "Please write the amount like 1250.50.", nullptr},
                {"ClassFeeEdit", "12,50", "12,50", "Only a number fits here.", nullptr},
+               {"ClassFeeEdit", "12:50", "12:50", "Only a number fits here.", nullptr},
+               {"ClassFeeEdit", "2*50", "2*50", "Only a number fits here.", nullptr},
                {"ClassFeeEdit", "-5", "-5", "Please write the amount like 1250.50.", nullptr},
                {"ClassFeeEdit", ".", ".", "Only a number fits here.", nullptr},
                {"ClassFeeEdit", "free", "", "That character does not fit here.", ""},
                {"ClassFeeEdit", "$15", "$15.00", "", "15"},
                {"PrizeMoneyEdit", "^12 dollars", "", "Only a number fits here.", ""},
                {"PrizeMoneyEdit", "1,250", "$1,250.00", "", "1250"},
+               {"PrizeMoneyEdit", "2 500", "$2,500.00", "", "2500"},
+               {"PrizeMoneyEdit", " ", "$2,500.00", "Only a number fits here.", "2500"},
                {"PrizeMoneyEdit", "1,2,3", "1,2,3", "Only a number fits here.", nullptr},
                {"PrizeMoneyEdit", "^12.345", "12.345", "Please write the amount like 1250.50.", nullptr}};
   for (const auto& one : cases) {

@@ -387,6 +387,7 @@ void TwwDBCustomEdit::KeyDown(int& key, TShiftState shift) {
 
 // Why a character has no place in the field; empty: it has. Other texts than the field's are not its business.
 std::string TwwDBCustomEdit::WhyNot(char typed) {
+  if (typed == ' ' && IsNumber() && SelStart() == 0) return "Only a number fits here.";  // it would look empty
   const TField* field = Field();
   std::string mapped;
   return !field || !IsTextCharacter(typed) || GetMappedDisplayText("", mapped) ? "" : WhyNotTyped(*field, typed);

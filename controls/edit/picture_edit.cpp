@@ -189,7 +189,8 @@ void TwwCustomMaskEdit::TypeWithPicture(char& key) {
 
   const TwwPictureValidator validator(picture_.MaskInUse());
   const bool fill = picture_.AutoFill();
-  TPictureMatchResult result = validator.Picture(typed, fill);
+  // A blank stands for the mask's next sign, but not for the point of a number: in "1 250" it parts the thousands.
+  TPictureMatchResult result = IsNumber() && letter == ' ' ? pmrError : validator.Picture(typed, fill);
   if (fill && result == pmrError) {
     std::string spaced = before + ' ' + after;
     if (validator.Picture(spaced, fill) != pmrError) {

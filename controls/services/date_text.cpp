@@ -47,12 +47,12 @@ bool AtEnd(std::string_view text, int pos) { return From(text, pos).empty(); }
 
 struct TShownNumber {
   std::string Plain;  // without currency signs and separators, with a minus sign for "("
-  bool Doubtful;      // the digits have something else between them: "5-3", "1/2", "12,50" where "," parts thousands
+  bool Doubtful;      // the digits have something else between them: "5-3", "12$50", "12,50" where "," parts thousands
 };
 
 TShownNumber ReadShownNumber(std::string_view shown) {
   const char point = Locale().DecimalSeparator;
-  const std::string text = ReplaceText(shown, Locale().CurrencyString, "");
+  const std::string text = ReplaceText(shown, Locale().CurrencyString, "$");
   const auto digit = [&](char c) { return IsDigit(c) || c == point; };
   const auto last_digit = std::find_if(text.rbegin(), text.rend(), digit).base();
   const auto parts_thousands = [&](std::string::const_iterator c) {
@@ -70,7 +70,8 @@ TShownNumber ReadShownNumber(std::string_view shown) {
       number.Plain += '-';
     } else if (*c == '-' && number.Plain.empty()) {
       negative = true;
-    } else if (c < last_digit && (digits ? !parts_thousands(c) : *c == Locale().ThousandSeparator)) {
+    } else if (c < last_digit &&
+               (digits ? !parts_thousands(c) : *c == '.' || *c == ',' || *c == Locale().ThousandSeparator)) {
       number.Doubtful = true;
     }
   }

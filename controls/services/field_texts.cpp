@@ -46,7 +46,7 @@ bool IsValidSearchTextForField(const TField* field, std::string_view text) {
 
 bool IsNumberCharacter(char character) {
   const TLocale& locale = Locale();
-  return IsDigit(character) || std::string_view("+-.,/ ").find(character) != std::string_view::npos ||
+  return IsDigit(character) || std::string_view("+-*.,:/ ").find(character) != std::string_view::npos ||
          character == locale.DecimalSeparator || character == locale.ThousandSeparator ||
          locale.CurrencyString == std::string_view(&character, 1);
 }
