@@ -137,10 +137,13 @@ class TReader {
     runs_on_ = true;
   }
 
+  // Where all is written in numbers, a letter makes it no date: without its month, "June 14" would be one of today's.
+  // Long dates have words between their names, as in "mandag den 1. januar".
   void TakeLetter(char letter) {
-    const bool takes = misfit_.empty() ? TakesLetters() : std::ranges::any_of(parts_, IsWord);
-    if (!takes) return Refuse();
+    const bool names = std::ranges::any_of(parts_, &TDateSubField::IsName);
+    if (misfit_.empty() && Kind() && !TakesLetters() && !names) FailForm();
     if (!misfit_.empty()) return;
+    if (!TakesLetters()) return Refuse();
     fresh_ = false;
     if (Kind() == 'a') {
       const std::string& other = time_.Hour < 12 ? Locale().TimePMString : Locale().TimeAMString;

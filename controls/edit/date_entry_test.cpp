@@ -48,6 +48,8 @@ TEST_F(DateEntry, IsReadWhileItIsTyped) {
       {"m/d/yyyy", may, 1, "12/2025", "12/20/25|", 0},
       {"m/d/yyyy", may, 1, "28/2025", "2/8/2025|", 0},
       {"m/d/yyyy", may, 1, "061425 ", "6/14/2025|", EncodeDate(2025, 6, 14)},
+      {"m/d/yyyy", may, 1, "June 14 2025", "June 14 2025|", 0},
+      {"dd/mm/yyyy", may, 1, "14 Jun", "14 Jun|", 0},
       {"dd/mm/yyyy", may, 1, "0925", "09/02/5|", 0},
       {"yyyy/mm/dd", may, 1, "8/29", "2008/02/09|", 0},
       {"m/d/yyyy", may, 1, "6/14/20255", "6/14/20255|", 0},
@@ -87,9 +89,7 @@ TEST_F(DateEntry, StaysAsItWasTypedWhereItIsNoDate) {
 TEST_F(DateEntry, RefusesCharactersThatCannotBelong) {
   const struct {
     const char *Format, *Typed, *Reason;
-  } cases[] = {{"m/d/yyyy", "x", "Only digits fit here."},
-               {"m/d/yyyy", "13/x", "Only digits fit here."},
-               {"m/d/yyyy", "6/1\xA7", "Only digits fit here."},
+  } cases[] = {{"m/d/yyyy", "6/1\xA7", "Only digits fit here."},
                {"mmmm d", "6", "Only letters fit here."},
                {"mmmm d", "x", "No name here begins like that."}};
   for (const auto& one : cases)
@@ -117,7 +117,7 @@ TEST_F(DateEntry, TakesTheTimeBehindADate) {
 
 // Every day of some years, as its own text and with digits only, over another date: the typed one, and no other.
 TEST_F(DateEntry, EveryDateReadsBack) {
-  for (const char* locale : {"en_US", "en_GB", "de_DE", "sv_SE"}) {
+  for (const char* locale : {"en_US", "en_GB", "de_DE", "sv_SE", "da_DK"}) {
     Locale() = LocaleOf(locale);
     for (const std::string format : {"ddddd", "dddddd"}) {
       const TDateRules rules = RulesOf(format);
