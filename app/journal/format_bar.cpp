@@ -31,9 +31,10 @@ void TJournalForm::BackToText() {
 }
 
 void TJournalForm::StyleExecute(TObject* action) {
+  BackToText();  // first what was chosen in a list
   const auto style = static_cast<TFontStyle>(dynamic_cast<TComponent&>(*action).Tag());
   RichEdit->SetSelFontStyle(style, !RichEdit->SelAttributes().Style().Has(style));
-  BackToText();
+  UpdateFormatButtons();
 }
 
 void TJournalForm::ColorExecute(TObject*) {
@@ -64,17 +65,17 @@ void TJournalForm::FontSizeComboExit(TObject*) {
 }
 
 // Enter chooses nothing where no line is marked, because the text's own font or size is not listed.
-void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
+void TJournalForm::FontNameComboCloseUp(TObject*, bool accept) {
   const std::string name = FontNameCombo1->GetSelectedFontName();
   if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
-  UpdateFormatButtons();  // nothing is left for the exit, also where Escape has closed the list
+  if (!accept) UpdateFormatButtons();  // Escape leaves nothing for the exit
   BackToText();
 }
 
-void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
+void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool accept) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
   if (FontSizeCombo->ClosedByChoice() && size > 0) RichEdit->SelAttributes().SetSize(size);
-  UpdateFormatButtons();
+  if (!accept) UpdateFormatButtons();
   BackToText();
 }
 

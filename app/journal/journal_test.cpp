@@ -329,10 +329,9 @@ TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
   const struct {
     std::vector<int> Keys;
     int Size;
-  } cases[] = {{{VK_TAB}, 24},
-               {{VK_F4, VK_DOWN, VK_UP, VK_ESCAPE}, 24},
-               {{VK_F4, VK_RETURN}, 12},
-               {{VK_DOWN, VK_UP, VK_TAB}, 12}};
+  } cases[] = {{{VK_TAB}, 24},           {{VK_F4, VK_DOWN, VK_UP, VK_ESCAPE}, 24},
+               {{VK_F4, VK_RETURN}, 12}, {{VK_DOWN, VK_F4, VK_TAB}, 14},
+               {{VK_UP, VK_TAB}, 12},    {{VK_DOWN, VK_UP, VK_TAB}, 12}};
   for (const auto& one : cases) {  // the list shows the size of the first word, which is 12
     JournalForm->RichEdit->SetSelection(4, 4);
     JournalForm->RichEdit->SelAttributes().SetSize(24);
@@ -365,6 +364,12 @@ TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
   Click(*JournalForm->SaveBtn);
   EXPECT_EQ(StoredRuns()[0].Format.Size, 13 * 20);
   EXPECT_EQ(StoredRuns()[0].Format.Face, "Nowhere Sans");
+
+  Click(*JournalForm->EditBtn);
+  go_to_sizes();
+  TypeText("24");
+  TypeKey('B', {ssCtrl});
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 24);
 }
 
 TEST_F(Journal, TheBarShowsWhatThePagesMenuHasChosen) {
