@@ -392,6 +392,8 @@ TEST_F(ShowEditor, AsksForAShow) {
       TypeText(typed);
       EXPECT_EQ(DataModule1->ShowTableShow->AsString(), show) << typed;
     }
+    TypeText("z");
+    EXPECT_THAT(ShownHint(), testing::HasSubstr("is not in the list"));
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Summer Cup");
       Click(*editor.CancelBtn);

@@ -6,6 +6,7 @@
 #include "controls/chrome/focus_image.h"
 #include "controls/edit/date_time_picker.h"
 #include "controls/grid/data_grid.h"
+#include "controls/services/field_texts.h"
 #include "platform/core/clock.h"
 #include "platform/core/published.h"
 #include "platform/ui/refusal.h"
@@ -72,5 +73,6 @@ void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
   if (key == VK_BACK) typed_.TakeBack();
   if (static_cast<unsigned char>(key) < ' ') return;
   typed_.SetText(typed_.Text() + key);
-  DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey});
+  if (!DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey}))
+    RefuseInput(*ShowGrid, WhyNotListed(typed_.Text()));
 }

@@ -53,6 +53,7 @@ void TShowResultsForm::OpenShowResults() {
   ShowResultsForm->Show();
   ShowResultsForm->ResultsGridResize(nullptr);  // a row has its height only once it shows
   DataModule1->UserShowTable->First();
+  DataModule1->ResultsTable->Refresh();  // classes may have other names now
   ShowResultsForm->SetFocus();
   Post(ShowResultsForm.Get(), [] { TEditShowForm::ResumeShow(); });  // riders may be changing now
 }

@@ -250,6 +250,13 @@ TEST_F(ShowResults, FollowsNamesThatChange) {
   EXPECT_THAT(ShowResultsForm->ResultsLabel->Caption(), testing::HasSubstr("I was Riding Comet"));
   EXPECT_EQ(ShowResultsForm->ResultsGrid->Fields(0)->AsString(), "Keyhole");
   EXPECT_EQ(ShowResultsForm->ShowTitleLabel->Caption(), "Harvest Cup");
+
+  Click(*ShowResultsForm->ExitBtn);
+  Settle();
+  Answer<TClassForm>([&](TClassForm& form) { rename(form, "Barrels"); });
+  Choose("Utility", "Classes");
+  OpenShows();
+  EXPECT_EQ(ShowResultsForm->ResultsGrid->Fields(0)->AsString(), "Barrels") << "while the window was closed";
 }
 
 // The window's letters come before those of the tool bar around it.
