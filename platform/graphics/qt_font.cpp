@@ -30,15 +30,22 @@ const TFontFace* FaceOf(const std::string& name, int height, TFontStyles style) 
   return face.get();
 }
 
-// Fonts that the forms name and this system has under another name.
-QString Installed(const std::string& name) {
-  static const std::map<std::string, const char*> substitutes{
-      {"comic sans ms", "Comic Neue"},           {"arial", "Liberation Sans"},
-      {"ms sans serif", "Liberation Sans"},      {"tahoma", "Liberation Sans"},
-      {"times new roman", "Liberation Serif"},   {"courier new", "Liberation Mono"},
-      {"arial narrow", "Liberation Sans Narrow"}};
-  auto found = substitutes.find(LowerCase(name));
-  return QString::fromLatin1(found == substitutes.end() ? name.c_str() : found->second);
+// Fonts that the forms name and this system has under another name, or only in another width.
+QFont Installed(const std::string& name) {
+  struct TSubstitute {
+    const char* Name;
+    int Percent = QFont::AnyStretch;
+  };
+  static const std::map<std::string, TSubstitute> substitutes{
+      {"comic sans ms", {"Comic Neue"}},         {"arial", {"Liberation Sans"}},
+      {"ms sans serif", {"Liberation Sans"}},    {"tahoma", {"Liberation Sans"}},
+      {"times new roman", {"Liberation Serif"}}, {"courier new", {"Liberation Mono"}},
+      {"arial narrow", {"Liberation Sans", 82}}};
+  const auto found = substitutes.find(LowerCase(name));
+  const TSubstitute font = found == substitutes.end() ? TSubstitute{name.c_str()} : found->second;
+  QFont installed(QString::fromLatin1(font.Name));
+  installed.setStretch(font.Percent);
+  return installed;
 }
 
 class TScreenMeasurer : public TTextMeasurer {
@@ -53,7 +60,7 @@ TTextMeasurer* measurer = nullptr;
 
 const QFont& TFontFace::Font() const {
   if (metrics_.Height) return font_;
-  font_ = QFont(Installed(Name));
+  font_ = Installed(Name);
   // Neither hinting nor kerning: every width grows in step with the scale, so a finer screen has the same layout.
   font_.setHintingPreference(QFont::PreferNoHinting);
   font_.setKerning(false);
