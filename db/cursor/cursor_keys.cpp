@@ -203,16 +203,15 @@ void TLocalCursor::ClearRange() {
   range_end_.fill(0xFF);
 }
 
-// After a failure the new range holds from the next read on, for nobody has asked for the rows of the old one.
-template <class TChange>
-void TLocalCursor::ChangeRange(const TChange& change) {
+// Shows a range, which is set before anything is read: the old one may be what makes each read fail. After a failure
+// the new one holds from the next read on, for nobody has asked for the rows of the old one.
+void TLocalCursor::ShowRange() {
   try {
+    if (TableChanged()) LookAnewAtNextRead();  // single changes would go into the filters' sets of the old range
     const TReading reading(*this);
-    change();
     RecalcBounds();
     Resync();
   } catch (...) {
-    change();
     LookAnewAtNextRead();
     throw;
   }
@@ -236,15 +235,16 @@ void TLocalCursor::SetRange(const std::uint8_t* start_key, int start_field_count
     if (fields < all || !key_->Desc.Unique) FillKey(edge.data(), SegmentsSize(fields), high);
     return edge;
   };
-  ChangeRange([&] {
-    range_start_ = limit(start_key, start_field_count, false);
-    range_end_ = limit(end_key, end_field_count, true);
-    range_active_ = true;
-  });
+  range_start_ = limit(start_key, start_field_count, false);
+  range_end_ = limit(end_key, end_field_count, true);
+  range_active_ = true;
+  ShowRange();
 }
 
 void TLocalCursor::ResetRange() {
-  if (!InRecordOrder()) ChangeRange([&] { ClearRange(); });
+  if (InRecordOrder()) return;
+  ClearRange();
+  ShowRange();
 }
 
 void TLocalCursor::ComputeRangeBounds() {

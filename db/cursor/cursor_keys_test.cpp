@@ -119,6 +119,12 @@ TEST_F(Keys, LimitARange) {
   }
 }
 
+void ShowAge(TLocalCursor& horses, int age) {
+  TTestRow edge(horses);
+  edge.Set("Age", age);
+  horses.SetRangeToRecords(edge.Data(), 1, edge.Data(), 1);
+}
+
 // Somebody is writing. When the table can be read again, it shows the range that was asked for, not the one before.
 TEST_F(Keys, LimitARangeAlsoOfABusyTable) {
   session.ChangeSettings({{.StrictChangeDetection = true}});
@@ -126,12 +132,7 @@ TEST_F(Keys, LimitARangeAlsoOfABusyTable) {
   const auto horses = Open();
   for (int age = 1; age <= 3; ++age) Append(*horses, age, "Star", age);
   horses->SetIndexName("ByAge");
-  const auto set_range = [&](int age) {
-    TTestRow edge(*horses);
-    edge.Set("Age", age);
-    horses->SetRangeToRecords(edge.Data(), 1, edge.Data(), 1);
-  };
-  set_range(1);
+  ShowAge(*horses, 1);
   {
     const TMeanwhile<int> patience(LockPatience, 0);
     TDataSession other;
@@ -139,9 +140,27 @@ TEST_F(Keys, LimitARangeAlsoOfABusyTable) {
     writer.SetTableName("Horses");
     writer.OpenCursor();
     writer.Table().WriteLock();
-    EXPECT_EQ(CodeOf([&] { set_range(2); }), ENGINE_LOCKTIMEOUT);
+    EXPECT_EQ(CodeOf([&] { ShowAge(*horses, 2); }), ENGINE_LOCKTIMEOUT);
   }
   EXPECT_EQ(Numbers(*horses), std::vector<int>{2});
+}
+
+// What keeps one range from being read is not told of the next one.
+TEST_F(Keys, LimitARangeAfterOneThatFailed) {
+  Create(Horses());
+  const auto horses = Open();
+  for (int age = 1; age <= 3; ++age) Append(*horses, age, "Star", age);
+  horses->SetIndexName("ByAge");
+  ShowAge(*horses, 1);
+  horses->ActivateFilter(&horses->AddFilter(
+      [](TDataCursor&, const std::uint8_t*, int record_no) {
+        if (record_no == 2) throw std::runtime_error("no more");
+        return true;
+      },
+      {}));
+  EXPECT_THROW(ShowAge(*horses, 2), std::runtime_error);
+  ShowAge(*horses, 3);
+  EXPECT_EQ(Numbers(*horses), std::vector<int>{3});
 }
 
 // As the people of that country sort, in any direction.

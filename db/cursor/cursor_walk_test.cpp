@@ -115,7 +115,7 @@ class Walks : public TCursorTest {
     const bool has_record = plain.Standing == OnRecord || plain.Standing == InGap;
     const TStanding stood = plain.Standing;
     if (move == Filter) cursor.Refresh();  // a filter goes before others' changes are followed
-    if (move != Sort) plain.FollowChanges();
+    if (move != Sort && move != Limit) plain.FollowChanges();
     if (move == Next || move == Prior) {
       const bool forward = move == Next;
       const EngineErrorCode code = forward ? cursor.GetNextRecord(nullptr) : cursor.GetPriorRecord(nullptr);
@@ -154,13 +154,15 @@ class Walks : public TCursorTest {
       plain.IndexNo = index_no, plain.LeastAge = 0, plain.MostAge = 9;
       plain.GoTo(plain.Row, plain.Standing);
     } else if (move == Limit) {
-      if (plain.IndexNo != 1 && plain.IndexNo != 2) return cursor.Refresh();
+      if (plain.IndexNo != 1 && plain.IndexNo != 2) return plain.FollowChanges(), cursor.Refresh();
       const int other = number % 6;
       plain.LeastAge = std::min(age, other), plain.MostAge = std::max(age, other);
       TTestRow from(cursor), to(cursor);
       from.Set("Age", plain.IndexNo == 1 ? plain.LeastAge : plain.MostAge);
       to.Set("Age", plain.IndexNo == 1 ? plain.MostAge : plain.LeastAge);
+      const bool changed = cursor.TableChanged();
       cursor.SetRangeToRecords(from.Data(), 1, to.Data(), 1);
+      if (changed) plain.FollowChanges();  // in the new range
       plain.GoTo(plain.Row, plain.Standing);
     } else {
       if (walker.Active) cursor.DropFilter(std::exchange(walker.Active, nullptr));

@@ -257,11 +257,10 @@ class TLocalCursor final : public TDataCursor, public TStorageCursor, public TDi
   // What the cursor shows: the ends of the range among the keys, and the filters. RecalcBounds determines all of it
   // anew; the next two follow a change of one record by this cursor.
   void RecalcBounds();
-  template <class TChange>
-  void ChangeRange(const TChange& change);
   void RecalcBoundsAfterAppend(int record_no, const std::uint8_t* record);
   void RecalcBoundsAfterDelete(int record_no);
   void ClearRange();
+  void ShowRange();
   void ComputeRangeBounds();
 
   // The table has changed since the last StoreChangeCounts. FollowChanges finds the cursor's place again if so.

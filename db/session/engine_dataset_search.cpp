@@ -95,10 +95,12 @@ bool TEngineDataSet::FindCursorKey(bool nearest) {
 
 // --- Ranges ----------------------------------------------------------------------------------------------------------
 
-// Until the cursor has done what follows, nobody knows its range, and any other one is new.
+// Until the cursor has done what follows, nobody knows its range, and any other one is new. The lookup cursor knows
+// only the old one.
 void TEngineDataSet::ForgetCursorRange() {
   key_buffers_[kiCurRangeStart].Modified = true;
   key_buffers_[kiCurRangeStart].FieldCount = -1;
+  DestroyLookupCursor();
 }
 
 bool TEngineDataSet::ApplyCursorRange() {
@@ -110,7 +112,6 @@ bool TEngineDataSet::ApplyCursorRange() {
   handle_->SetRangeToRecords(values(start), start.FieldCount, values(end), end.FieldCount);
   key_buffers_[kiCurRangeStart] = start;
   key_buffers_[kiCurRangeEnd] = end;
-  DestroyLookupCursor();
   return true;
 }
 
@@ -120,7 +121,6 @@ bool TEngineDataSet::ResetCursorRange() {
   handle_->ResetRange();
   InitKeyBuffer(kiCurRangeStart);
   InitKeyBuffer(kiCurRangeEnd);
-  DestroyLookupCursor();
   return true;
 }
 

@@ -2,11 +2,13 @@
 #include <map>
 #include <random>
 
+#include "db/cursor/local_cursor.h"
 #include "db/remote/any_database.h"
 #include "db/session/session_testing.h"
 #include "db/sql/query_statement.h"
 #include "platform/core/description.h"
 #include "platform/core/files.h"
+#include "platform/core/meanwhile.h"
 #include "platform/data/data_link.h"
 #include "platform/data/data_source.h"
 
@@ -219,6 +221,25 @@ TEST_P(TEngineTableTest, TheSameRangeMovesNothing) {
   EXPECT_EQ(visits->RecordCount(), 0);
   visits->SetIndexFieldNames("Show");  // the same index
   EXPECT_EQ(visits->RecordCount(), 6);
+}
+
+// Somebody was writing when the range was set. A search by name goes over an index of its own.
+TEST_P(TEngineTableTest, ARangeThatFailedHoldsForSearches) {
+  GetDefaultSession().SetStrictChangeDetection(true);
+  const auto table = Open();
+  const auto find = [&] { return table->Locate("Name", {"Dusty"}, {loCaseInsensitive}); };
+  EXPECT_TRUE(find());
+  {
+    const TMeanwhile<int> patience(LockPatience, 0);
+    TDataSession other;
+    TLocalCursor writer(other.OpenDatabase("", folder.Path));
+    writer.SetTableName("Horses");
+    writer.OpenCursor();
+    writer.Table().WriteLock();
+    EXPECT_EQ(CodeOf([&] { table->SetRange({3}, {5}); }), ENGINE_LOCKTIMEOUT);
+  }
+  EXPECT_FALSE(find());
+  EXPECT_EQ(Numbers(*table), (std::vector{3, 4, 5}));
 }
 
 TEST_P(TEngineTableTest, DetailsFollowTheirMaster) {
