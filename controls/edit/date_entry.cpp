@@ -55,6 +55,7 @@ class TReader {
   }
 
   void Take(char c) {
+    if (!misfit_.empty()) return;
     if (IsSeparator(c))
       TakeSeparator();
     else if (IsDigit(c))
@@ -107,7 +108,14 @@ class TReader {
                         EncodeTime(time_.Hour, time_.Minute, time_.Second, time_.Millisecond));
   }
 
-  void Refuse() { refusal_ = TakesLetters() ? "Only letters fit here." : "Only digits fit here."; }
+  // The character has no place here. Where all is written in numbers, that makes it no date: without such characters,
+  // "June 14" would be a day of this month, and "1_1_25" the 25th of November. Long dates have words between their
+  // names, as in "mandag den 1. januar": these are passed over.
+  void Refuse() {
+    if (Kind() && std::ranges::none_of(parts_, &TDateSubField::IsName)) return void(FailForm());
+    refusal_ = TakesLetters() ? "Only letters fit here." : "Only digits fit here.";
+  }
+
   bool Fail(const std::string& why) { return misfit_ = why, false; }
   bool FailForm() { return Fail(Format("Please write it like %s.", rules_.TextOf({Now(), false}))); }
 
@@ -125,7 +133,6 @@ class TReader {
   }
 
   void TakeDigit(char digit) {
-    if (!misfit_.empty()) return;
     if (!Kind() || TakesLetters()) return Refuse();
     if (!fresh_ && digits_.empty()) return void(FailForm());  // behind the last part
     fresh_ = false;
@@ -137,12 +144,7 @@ class TReader {
     runs_on_ = true;
   }
 
-  // Where all is written in numbers, a letter makes it no date: without its month, "June 14" would be one of today's.
-  // Long dates have words between their names, as in "mandag den 1. januar".
   void TakeLetter(char letter) {
-    const bool names = std::ranges::any_of(parts_, &TDateSubField::IsName);
-    if (misfit_.empty() && Kind() && !TakesLetters() && !names) FailForm();
-    if (!misfit_.empty()) return;
     if (!TakesLetters()) return Refuse();
     fresh_ = false;
     if (Kind() == 'a') {

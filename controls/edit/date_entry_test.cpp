@@ -50,6 +50,7 @@ TEST_F(DateEntry, IsReadWhileItIsTyped) {
       {"m/d/yyyy", may, 1, "061425 ", "6/14/2025|", EncodeDate(2025, 6, 14)},
       {"m/d/yyyy", may, 1, "June 14 2025", "June 14 2025|", 0},
       {"dd/mm/yyyy", may, 1, "14 Jun", "14 Jun|", 0},
+      {"m/d/yyyy", may, 1, "1_1_25", "1_1_25|", 0},
       {"dd/mm/yyyy", may, 1, "0925", "09/02/5|", 0},
       {"yyyy/mm/dd", may, 1, "8/29", "2008/02/09|", 0},
       {"m/d/yyyy", may, 1, "6/14/20255", "6/14/20255|", 0},
@@ -89,7 +90,7 @@ TEST_F(DateEntry, StaysAsItWasTypedWhereItIsNoDate) {
 TEST_F(DateEntry, RefusesCharactersThatCannotBelong) {
   const struct {
     const char *Format, *Typed, *Reason;
-  } cases[] = {{"m/d/yyyy", "6/1\xA7", "Only digits fit here."},
+  } cases[] = {{"mmmm d", "June t", "Only digits fit here."},
                {"mmmm d", "6", "Only letters fit here."},
                {"mmmm d", "x", "No name here begins like that."}};
   for (const auto& one : cases)

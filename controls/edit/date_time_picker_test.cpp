@@ -251,6 +251,9 @@ TEST_F(DatePicker, TimesToo) {
   EXPECT_EQ(picker.Text(), "7:30 PM");
   EXPECT_EQ(picker.Time(), EncodeTime(19, 30, 0));
   EXPECT_EQ(picker.Date(), 0);
+  Edits("", 0, wwDTEdtTime);
+  Type("20:30|");
+  EXPECT_EQ(picker.Text(), "20:30") << "not the two o'clock that it begins with";
   Edits("", day, wwDTEdtDateTime);
   EXPECT_EQ(picker.Text(), "7/4/2004") << "midnight hides the time";
   Type("7/4/2004 7:30:00 pm|");
