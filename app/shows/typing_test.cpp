@@ -196,6 +196,7 @@ TEST_F(Typing, NothingIsStoredThatWasNotTyped) {
                {"ClassFeeEdit", "$15", "$15.00", "", "15"},
                {"PrizeMoneyEdit", "^12 dollars", "", "Only a number fits here.", ""},
                {"PrizeMoneyEdit", "1,250", "$1,250.00", "", "1250"},
+               {"PrizeMoneyEdit", "^ 1 500", "$1,500.00", "", "1500"},
                {"PrizeMoneyEdit", "2 500", "$2,500.00", "", "2500"},
                {"PrizeMoneyEdit", " ", "$2,500.00", "Only a number fits here.", "2500"},
                {"PrizeMoneyEdit", "1,2,3", "1,2,3", "Only a number fits here.", nullptr},

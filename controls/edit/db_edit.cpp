@@ -387,7 +387,6 @@ void TwwDBCustomEdit::KeyDown(int& key, TShiftState shift) {
 
 // Why a character has no place in the field; empty: it has. Other texts than the field's are not its business.
 std::string TwwDBCustomEdit::WhyNot(char typed) {
-  if (typed == ' ' && IsNumber() && SelStart() == 0) return "Only a number fits here.";  // it would look empty
   const TField* field = Field();
   std::string mapped;
   return !field || !IsTextCharacter(typed) || GetMappedDisplayText("", mapped) ? "" : WhyNotTyped(*field, typed);
@@ -413,7 +412,8 @@ void TwwDBCustomEdit::KeyPress(char& key) {
 
   // First what the field cannot hold at all: a mask may let more pass.
   auto refused = [&] {
-    const std::string reason = WhyNot(key);
+    const bool looks_empty = key == ' ' && IsNumber() && SelStart() == 0;
+    const std::string reason = looks_empty ? "Only a number fits here." : WhyNot(key);
     if (reason.empty()) return false;
     key = 0;
     RefuseInput(*this, reason);

@@ -70,8 +70,7 @@ TShownNumber ReadShownNumber(std::string_view shown) {
       number.Plain += '-';
     } else if (*c == '-' && number.Plain.empty()) {
       negative = true;
-    } else if (c < last_digit &&
-               (digits ? !parts_thousands(c) : *c == '.' || *c == ',' || *c == Locale().ThousandSeparator)) {
+    } else if (c < last_digit && (digits ? !parts_thousands(c) : std::string_view(".,:").find(*c) != text.npos)) {
       number.Doubtful = true;
     }
   }
@@ -183,11 +182,12 @@ std::optional<double> TextToNumber(std::string_view text, std::string_view displ
     return !display_format.empty() && FormatFloat(display_format, number) == text;
   };
   if (shows(*value)) return value;
-  // "56-" is negative. In "45.-" and "45.--" the minus only says that there are no cents.
+  if (*value > 0 && shows(-*value)) return -*value;
+  if (shown.Doubtful) return {};
+  // "56-" is negative. In "45.-", "45:-" and "45.--" the minus only says that there are no cents.
   const std::string_view all = Trim(text);
-  const bool minus_behind = all.ends_with('-') && std::string_view(".,-").find(all[all.size() - 2]) == all.npos;
-  if (*value > 0 && (minus_behind || shows(-*value))) return -*value;
-  return shown.Doubtful ? std::nullopt : value;
+  const bool minus_behind = all.ends_with('-') && std::string_view(".,:-").find(all[all.size() - 2]) == all.npos;
+  return *value > 0 && minus_behind ? -*value : value;
 }
 
 // --- Days ---------------------------------------------------------------------------------------------------

@@ -86,11 +86,13 @@ TEST_F(DateText, Numbers) {
                  {"56-", -56},
                  {"56 $-", -56},
                  {"45.-", 45},
+                 {"45:-", 45},
                  {"$45.--", 45},
                  {"1 234.5", 1234.5},
                  {"1,234,567", 1234567}};
   for (const auto& number : numbers) EXPECT_EQ(TextToNumber(number.Text), number.Value) << number.Text;
-  for (const char* wrong : {"none", "12(", "5-3", "5x3", "5+3", ".", "1/2", "12:30", "12,50", "12$50", "5 3"})
+  for (const char* wrong :
+       {"none", "12(", "5-3", "5x3", "5+3", ".", "1/2", "12:30", ":50", "12,50", "12,50-", "12$50", "5 3"})
     EXPECT_FALSE(TextToNumber(wrong)) << wrong;
 
   EXPECT_EQ(TextToNumber("12.00 DR", "0.00;0.00 DR"), -12);
