@@ -51,7 +51,8 @@ void TJournalForm::ColorComboCloseUp(TObject*, bool) {
   fcColorCombo1->SetVisible(false);
 }
 
-// Keys change the two lists also while they are closed. What was chosen there holds for the text when they are left.
+// Keys change the two lists also while they are closed. What was chosen there holds for the text when they are left or
+// opened.
 void TJournalForm::FontNameComboExit(TObject*) {
   const std::string name = FontNameCombo1->Text();
   if (FontNameCombo1->Modified() && !name.empty()) RichEdit->SelAttributes().SetName(name);
@@ -65,22 +66,22 @@ void TJournalForm::FontSizeComboExit(TObject*) {
 }
 
 // Enter chooses nothing where no line is marked, because the text's own font or size is not listed.
-void TJournalForm::FontNameComboCloseUp(TObject*, bool accept) {
+void TJournalForm::FontNameComboCloseUp(TObject*, bool) {
   const std::string name = FontNameCombo1->GetSelectedFontName();
   if (FontNameCombo1->ClosedByChoice() && !name.empty()) RichEdit->SelAttributes().SetName(name);
-  if (!accept) UpdateFormatButtons();  // Escape leaves nothing for the exit
+  UpdateFormatButtons();  // nothing is left for the exit, also where Escape has closed the list
   BackToText();
 }
 
-void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool accept) {
+void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
   const int size = StrToIntDef(FontSizeCombo->Text(), 0);
   if (FontSizeCombo->ClosedByChoice() && size > 0) RichEdit->SelAttributes().SetSize(size);
-  if (!accept) UpdateFormatButtons();
+  UpdateFormatButtons();
   BackToText();
 }
 
-void TJournalForm::EditCutExecute(TObject*) { RichEdit->CutToClipboard(), BackToText(); }
+void TJournalForm::EditCutExecute(TObject*) { BackToText(), RichEdit->CutToClipboard(); }
 void TJournalForm::EditCopyExecute(TObject*) { RichEdit->CopyToClipboard(); }
-void TJournalForm::EditPasteExecute(TObject*) { RichEdit->PasteFromClipboard(), BackToText(); }
-void TJournalForm::EditUndoExecute(TObject*) { RichEdit->Undo(), BackToText(); }
-void TJournalForm::EditRedoExecute(TObject*) { RichEdit->Redo(), BackToText(); }
+void TJournalForm::EditPasteExecute(TObject*) { BackToText(), RichEdit->PasteFromClipboard(); }
+void TJournalForm::EditUndoExecute(TObject*) { BackToText(), RichEdit->Undo(); }
+void TJournalForm::EditRedoExecute(TObject*) { BackToText(), RichEdit->Redo(); }

@@ -337,6 +337,7 @@ TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
     JournalForm->RichEdit->SelAttributes().SetSize(24);
     go_to_sizes();
     for (const int key : one.Keys) TypeKey(key);
+    EXPECT_TRUE(JournalForm->RichEdit->Focused()) << &one - cases;
     JournalForm->RichEdit->SetSelection(4, 4);
     EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), one.Size) << &one - cases;
   }
@@ -370,6 +371,21 @@ TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
   TypeText("24");
   TypeKey('B', {ssCtrl});
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 24);
+  go_to_sizes();
+  TypeText("9");
+  TypeKey(VK_BACK, {ssAlt});
+  EXPECT_TRUE(JournalForm->RichEdit->SelAttributes().Style().Has(fsBold)) << "only the last size is taken back";
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 24);
+
+  go_to_sizes();
+  for (const int key : {VK_DOWN, VK_F4, VK_DOWN, VK_ESCAPE}) TypeKey(key);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Size(), 26) << "what was chosen before the list was opened";
+  JournalForm->FontNameCombo1->SetFocus();
+  TypeKey(VK_DOWN);
+  const std::string font = JournalForm->FontNameCombo1->Text();
+  TypeKey(VK_F4);
+  Click(*JournalForm->RichEdit);
+  EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), font);
 }
 
 TEST_F(Journal, TheBarShowsWhatThePagesMenuHasChosen) {

@@ -373,7 +373,10 @@ void TwwDBCustomComboBox::ClearHistory() {
 // --- Keys ---------------------------------------------------------------------------------------------------
 
 bool TwwDBCustomComboBox::ChildKey(int key, TShiftState shift) {
-  if (key == VK_TAB) CloseUp(true);
+  if (key == VK_TAB && IsDroppedDown()) {
+    CloseUp(true);
+    if (Is(csDestroying) || !Focused()) return true;  // a handler has moved the focus already
+  }
   if (key == VK_RETURN && !IsDroppedDown()) RememberText();  // it may close the dialog
   return inherited::ChildKey(key, shift);
 }
