@@ -48,12 +48,13 @@ std::string NameOf(TmeEngineTable& list, const TField& number, const TField& nam
 // --- Opening and closing ---------------------------------------------------------------------------------------------
 
 void TShowResultsForm::OpenShowResults() {
+  // The class at which the table stands may have another name now. What is damaged is told when the window shows.
+  Quietly([] { DataModule1->ResultsTable->Refresh(); });
   ShowResultsForm = New<TShowResultsForm>(&MainWindow->ChildOwner());
   MainWindow->PlaceChildWindow(*ShowResultsForm.Get());
   ShowResultsForm->Show();
   ShowResultsForm->ResultsGridResize(nullptr);  // a row has its height only once it shows
   DataModule1->UserShowTable->First();
-  DataModule1->ResultsTable->Refresh();  // classes may have other names now
   ShowResultsForm->SetFocus();
   Post(ShowResultsForm.Get(), [] { TEditShowForm::ResumeShow(); });  // riders may be changing now
 }

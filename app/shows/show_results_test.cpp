@@ -57,6 +57,7 @@ TEST_F(ShowResults, OpenAndCloseWhereClassesAreDamaged) {
     EXPECT_EQ(Shown(), "Autumn Cup 2/1/2004");
     EXPECT_EQ(ShowResultsForm->ResultsGrid->DataLink()->RecordCount(), 3);
     EXPECT_EQ(ShowResultsForm->ResultsGrid->Row(), 0) << "beside its story";
+    EXPECT_TRUE(ShowResultsForm->ContainsFocus());
     Click(*ShowResultsForm->NextBtn);
     EXPECT_TRUE(ShowResultsForm->NoDataLabel->Visible());
     EXPECT_THAT(TakeErrors(), testing::Each(testing::HasSubstr("Repair Data")));
