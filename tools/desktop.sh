@@ -45,6 +45,7 @@ start  # also after it was killed
 about_by_key() { xdotool key alt+h; sleep 0.5; xdotool key a; sleep 0.5; typing 311x311; }
                                      within "the About box opens again" about_by_key
 xdotool getwindowfocus windowmove 400 520;     within "the lower monitor shows all of it" typing 46[67]x46
+xrandr --delmonitor lower;           within "it stays when that monitor is taken away" typing 311x311
 xdotool key Escape;                  within "it closes there" typing 1280x
 ended_by_key() { xdotool key alt+x; sleep 0.5; ended; }  # none counts while the splash is there
                                      within "a key ends it" ended_by_key
