@@ -44,7 +44,7 @@ struct BookMenus : TProgramTest {
     std::vector<std::string> entries;
     for (const std::string name : {"User", "Utility", "Help"}) {
       Click(Find(*MainForm, name + "Btn"));
-      const auto& menu = Find<TCoolWindowPopup>(*MainForm, name + "DropDown");
+      auto& menu = Find<TCoolWindowPopup>(*MainForm, name + "DropDown");
       EXPECT_TRUE(menu.Shown()) << name;
       for (const TCoolItem* item : menu.Items())
         if (item->Visible() && item->IsInView() && item->OnClick) entries.push_back(item->Caption());

@@ -129,7 +129,7 @@ INSTANTIATE_TEST_SUITE_P(Locales, RecordForm, testing::Values("en_US", "en_GB", 
                          [](const auto& one) { return std::string(one.param); });
 
 struct TDays : TwwPopupCalendar {  // only to reach HitAt
-  static void Click(TwwPopupCalendar& calendar, TCalendarPart part, int day = 0) {
+  static void ClickPart(TwwPopupCalendar& calendar, TCalendarPart part, int day = 0) {
     for (int y = 2; y < calendar.ClientHeight(); y += 4)
       for (int x = 2; x < calendar.ClientWidth(); x += 4) {
         const TCalendarHit hit = (calendar.*&TDays::HitAt)({x, y});
@@ -213,8 +213,8 @@ TEST_P(RecordForm, KeyboardAndMouseLeaveTheSameRecord) {
   for (TwwDBDateTimePicker* picker : {&day, &moment}) {
     Click(*picker, picker->Width() - 10, 13);
     ASSERT_TRUE(picker->IsDroppedDown());
-    TDays::Click(*picker->Calendar(), cpNext);
-    TDays::Click(*picker->Calendar(), cpDay, 14);
+    TDays::ClickPart(*picker->Calendar(), cpNext);
+    TDays::ClickPart(*picker->Calendar(), cpDay, 14);
     EXPECT_FALSE(picker->IsDroppedDown());
   }
   for (int i = 0; i < 3; ++i) Click(place, place.Width() - 9, 6);
