@@ -116,6 +116,7 @@ void TWritingForm::FormCloseQuery(TObject*, bool& can_close) {
     Quietly([this] { unsaved_->PutAside(); });
     return Rows().Cancel();  // also on a full disk: its table would store the row on closing, and raise
   }
+  TextEdit().SetFocus();  // a control that is left for it may still change the row
   const int answer = Changed() ? AskToSave() : static_cast<int>(mrNo);
   try {
     if (answer == mrYes) SaveRow();

@@ -81,7 +81,7 @@ void TJournalForm::FontSizeComboCloseUp(TwwDBComboBox*, bool) {
 }
 
 void TJournalForm::EditCutExecute(TObject*) { BackToText(), RichEdit->CutToClipboard(); }
-void TJournalForm::EditCopyExecute(TObject*) { RichEdit->CopyToClipboard(); }
+void TJournalForm::EditCopyExecute(TObject*) { BackToText(), RichEdit->CopyToClipboard(); }
 void TJournalForm::EditPasteExecute(TObject*) { BackToText(), RichEdit->PasteFromClipboard(); }
 void TJournalForm::EditUndoExecute(TObject*) { BackToText(), RichEdit->Undo(); }
 void TJournalForm::EditRedoExecute(TObject*) { BackToText(), RichEdit->Redo(); }

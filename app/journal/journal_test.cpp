@@ -386,6 +386,23 @@ TEST_F(Journal, AListOfTheBarHoldsForTheSelectionAndGoesWithThePage) {
   TypeKey(VK_F4);
   Click(*JournalForm->RichEdit);
   EXPECT_EQ(JournalForm->RichEdit->SelAttributes().Name(), font);
+
+  go_to_sizes();
+  TypeText("18");
+  TypeKey('C', {ssCtrl});
+  JournalForm->RichEdit->SetSelection(8, 0);
+  TypeKey('V', {ssCtrl});
+  go_to_sizes();
+  ExpectMessage(txSaveChanges, mbYes);
+  EXPECT_TRUE(JournalForm->CloseQuery());
+  EXPECT_EQ(StoredRuns().back().Format.Size, 18 * 20) << "of the copy";
+
+  Click(*JournalForm->EditBtn);
+  go_to_sizes();
+  TypeText("36");
+  ExpectMessage(txSaveChanges, mbYes);
+  EXPECT_TRUE(JournalForm->CloseQuery());
+  EXPECT_EQ(StoredRuns()[0].Format.Size, 36 * 20);
 }
 
 TEST_F(Journal, TheBarShowsWhatThePagesMenuHasChosen) {

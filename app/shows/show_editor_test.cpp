@@ -394,6 +394,9 @@ TEST_F(ShowEditor, AsksForAShow) {
     }
     TypeText("z");
     EXPECT_THAT(ShownHint(), testing::HasSubstr("is not in the list"));
+    TypeKey(VK_HOME, {ssCtrl});
+    TypeText("su");
+    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup") << "a new word behind other keys";
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Summer Cup");
       Click(*editor.CancelBtn);

@@ -70,9 +70,12 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
 }
 
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
+  const TField& show = *DataModule1->ShowTableShow;
+  if (show.AsString() != found_) typed_.Clear();  // an arrow or a click has led on: the next letter begins a word
   if (key == VK_BACK) typed_.TakeBack();
   if (static_cast<unsigned char>(key) < ' ') return;
   typed_.SetText(typed_.Text() + key);
   if (!DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey}))
     RefuseInput(*ShowGrid, WhyNotListed(typed_.Text()));
+  found_ = show.AsString();
 }

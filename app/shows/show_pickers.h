@@ -44,4 +44,5 @@ class TGetShowNameForm : public TForm {
   void ShowRows();
 
   TTypedWord typed_;
+  std::string found_;  // the show to which that has led
 };
