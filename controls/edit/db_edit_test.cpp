@@ -177,6 +177,12 @@ TEST_P(InLocale, MoneyWithItsMask) {
   Click(button);
   table.Post();
   EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.56);
+
+  edit.SetFocus();
+  SetClipboardText(FormatMoney(1234.5));
+  TypeKey('V', {ssCtrl});
+  Click(button);
+  EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.5) << "as it is shown elsewhere";
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 
