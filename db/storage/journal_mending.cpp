@@ -35,11 +35,10 @@ bool IsOfTable(const std::string& name) {
 // Opens a file that the journal names, unless it is gone. Nothing but tables, and never outside its folder: a journal
 // may come from anybody.
 void OpenNamedFile(TOSFile& file, const std::string& folder, const std::string& name) {
-  const std::string path = folder + name;
+  if (!IsOfTable(name) || name.find_first_of("/\\") != name.npos) return;
+  const std::string path = FindOSPath(folder + name);
   std::error_code error;
-  if (!IsOfTable(name) || name.find('/') != name.npos || FindLinkedFile(path) != path ||
-      !std::filesystem::is_regular_file(path, error))
-    return;
+  if (FindLinkedFile(path) != path || !std::filesystem::is_regular_file(path, error)) return;
   if (file.Open(path, true) || GetOSLastError() == ENOENT) return;
   if (!file.Open(path, false)) RaiseTableError(static_cast<std::uint16_t>(OSErrorToEngineError()), path, folder);
 }

@@ -326,7 +326,7 @@ TEST_F(PowerCut, ChangesNothingInARestoredBackup) {
   }
 }
 
-// Tables and journal together, after a crash: on another machine, too.
+// Tables and journal together, after a crash: on another machine, too, and over a stick that knows capitals only.
 TEST_F(PowerCut, LetsTheTablesMoveWithTheirJournal) {
   TBook book = Open(folder);
   TDiskRecord record(folder.Native);
@@ -335,11 +335,14 @@ TEST_F(PowerCut, LetsTheTablesMoveWithTheirJournal) {
   SetChangeHook({});
   std::mt19937 random(1);
   for (int taste = 0; taste < 3; ++taste) {
-    TTestFolder after, moved;
+    TTestFolder after, moved, capitals;
     record.CutPower(record.GetCount(), taste, 512, random, after.Native);
     Copy(after.Native, moved.Native);
+    for (const auto& file : fs::directory_iterator(after.Native))
+      fs::copy_file(file, capitals.Native + UpperCase(file.path().filename().string()));
     SetDiskRun(55);
     EXPECT_EQ(Read(moved).first, contents);
+    EXPECT_EQ(Read(capitals).first, contents);
     SetDiskRun(0);
   }
 }
