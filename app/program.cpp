@@ -75,7 +75,7 @@ TProgram::TProgram() {
 }
 
 void TProgram::Report(const std::exception& error) {
-  if (IsUnforeseen(error) && !TBook::NeedsRepair(error))
+  if (IsUnforeseen(error) && !TBook::IsForeseen(error))
     ReportFailure(error);
   else
     Tell(error.what());

@@ -281,6 +281,17 @@ TEST_F(Program, SaysThatTheBookCannotBeReached) {
   std::filesystem::rename(folder + "Away", data);
 }
 
+// Also where a window only reads.
+TEST_F(Program, SaysThatAnotherCopyIsWriting) {
+  Start();
+  ExpectMessage(LoadStr(txBookBusy));
+  try {
+    RaiseTableError(ENGINE_LOCKTIMEOUT, "Journal", folder + "Data/");
+  } catch (const EEngineError& error) {
+    TProgram::Report(error);
+  }
+}
+
 // It can be put aside then, and waits for the next start.
 TEST_F(Program, TakesWhatIsWrittenWhileTheBookIsAway) {
   Start();

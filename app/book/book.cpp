@@ -136,7 +136,7 @@ void TBook::OpenBook(const std::string& folder) {
     LimitToUser();  // a damaged row raises here, as any other damage that is found at the start
     FillUsersMenu();
   }
-  LeadToRepair();
+  SpeakPlainly();
 }
 
 std::vector<std::string> TBook::Files() const {
@@ -387,12 +387,15 @@ void TBook::Change(const std::function<void()>& work) {
   }
 }
 
+bool TBook::IsBusy(int code) {
+  return code == ENGINE_LOCKED || code == ENGINE_LOCKTIMEOUT || code == ENGINE_RECLOCKFAILED ||
+         code == ENGINE_NEEDEXCLACCESS;
+}
+
 void TBook::Explain(const std::exception& error) const {
-  switch (const auto* engine = dynamic_cast<const EEngineError*>(&error); engine ? engine->ErrorCode : 0) {
-    case ENGINE_LOCKED:
-    case ENGINE_LOCKTIMEOUT:
-    case ENGINE_RECLOCKFAILED:
-    case ENGINE_NEEDEXCLACCESS: RaiseBusy();
+  const auto* engine = dynamic_cast<const EEngineError*>(&error);
+  if (engine && IsBusy(engine->ErrorCode)) RaiseBusy();
+  switch (engine ? engine->ErrorCode : 0) {
     case ENGINE_OSEACCES:
       if (readers_ && !readers_->Others().empty()) RaiseBusy();
       [[fallthrough]];
@@ -420,13 +423,15 @@ void TBook::CheckCanWrite() const {
 
 void TBook::RaiseNotWritten() const { throw EBookError(Format(LoadStr(txNotWritten), folder_)); }
 
-void TBook::RaiseBusy() const {
+void TBook::RaiseBusy() const { throw EBookBusy(BusyWords()); }
+
+std::string TBook::BusyWords() const {
   std::string names;
   for (const std::string& name : readers_ ? readers_->Others() : std::vector<std::string>()) {
-    if (name == Reader()) throw EBookBusy(LoadStr(txBookBusy));  // the own name would tell nothing
+    if (name == Reader()) return LoadStr(txBookBusy);  // the own name would tell nothing
     if (!name.empty()) names += (names.empty() ? "" : ", ") + name;
   }
-  throw EBookBusy(names.empty() ? LoadStr(txBookBusy) : Format(LoadStr(txBookBusyWith), names));
+  return names.empty() ? LoadStr(txBookBusy) : Format(LoadStr(txBookBusyWith), names);
 }
 
 void TBook::InPlainWords(const std::function<void()>& work) const {

@@ -71,6 +71,7 @@ class TBook : public TComponent {
   // An error that says that a table is damaged, and which one.
   static bool NeedsRepair(const std::exception& error);
   static std::string DamagedTable(const std::exception& error);
+  static bool IsForeseen(const std::exception& error);  // that, or another copy was writing for too long
 
   // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
   // user and visit as before. Nobody else may have the book open.
@@ -274,7 +275,7 @@ class TBook : public TComponent {
   void RepairTable(TmeEngineTable& table);
   std::string RepairMark() const;  // a file that lies there until a repair is complete: the program may be killed in it
   void RestoreReferences(bool is_repaired);  // references.cpp
-  void LeadToRepair();                       // from now on every error about damage tells in plain words what to do
+  void SpeakPlainly();  // from now on an error says what to do about damage, and for whom one waits
 
   int UserNum() const { return static_cast<int>(UserTableUserNum->AsInteger()); }
   void LimitToUser();
@@ -291,6 +292,8 @@ class TBook : public TComponent {
   // Says for whom one waits when that takes too long, and that a disk is full or cannot be written.
   void InPlainWords(const std::function<void()>& work) const;
   void Explain(const std::exception& error) const;  // raises the same in plain words, if there are any
+  static bool IsBusy(int code);
+  std::string BusyWords() const;
   [[noreturn]] void RaiseBusy() const;
   [[noreturn]] void RaiseNotWritten() const;
 

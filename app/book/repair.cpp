@@ -68,13 +68,19 @@ bool TBook::NeedsRepair(const std::exception& error) {
   return engine && IsDamage(engine->ErrorCode);
 }
 
+bool TBook::IsForeseen(const std::exception& error) {
+  const auto* engine = dynamic_cast<const EEngineError*>(&error);
+  return NeedsRepair(error) || (engine && IsBusy(engine->ErrorCode));
+}
+
 std::string TBook::DamagedTable(const std::exception& error) {
   const auto* engine = dynamic_cast<const EEngineError*>(&error);
   return engine ? TableOf(*engine) : "";
 }
 
-void TBook::LeadToRepair() {
+void TBook::SpeakPlainly() {
   EngineErrorWords = [this](std::uint16_t code, const TEngineErrorContext& context) -> std::string {
+    if (IsBusy(code)) return BusyWords();
     if (!IsDamage(code)) return "";
     // Damage in the change journal raises nothing, only a disk that fails or was gone.
     if (TableOf(context) == "Changes" || !DirectoryExists(folder_)) return Format(LoadStr(txBookAway), folder_);
