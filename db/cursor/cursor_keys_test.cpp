@@ -1,5 +1,5 @@
+#include "db/cursor/busy_table_testing.h"
 #include "db/cursor/cursor_testing.h"
-#include "platform/core/meanwhile.h"
 
 namespace {
 
@@ -134,12 +134,7 @@ TEST_F(Keys, LimitARangeAlsoOfABusyTable) {
   horses->SetIndexName("ByAge");
   ShowAge(*horses, 1);
   {
-    const TMeanwhile<int> patience(LockPatience, 0);
-    TDataSession other;
-    TLocalCursor writer(other.OpenDatabase("", folder.Path));
-    writer.SetTableName("Horses");
-    writer.OpenCursor();
-    writer.Table().WriteLock();
+    const TBusyTable busy(folder.Path, "Horses");
     EXPECT_EQ(CodeOf([&] { ShowAge(*horses, 2); }), ENGINE_LOCKTIMEOUT);
   }
   EXPECT_EQ(Numbers(*horses), std::vector<int>{2});

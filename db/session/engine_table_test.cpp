@@ -2,13 +2,12 @@
 #include <map>
 #include <random>
 
-#include "db/cursor/local_cursor.h"
+#include "db/cursor/busy_table_testing.h"
 #include "db/remote/any_database.h"
 #include "db/session/session_testing.h"
 #include "db/sql/query_statement.h"
 #include "platform/core/description.h"
 #include "platform/core/files.h"
-#include "platform/core/meanwhile.h"
 #include "platform/data/data_link.h"
 #include "platform/data/data_source.h"
 
@@ -230,12 +229,7 @@ TEST_P(TEngineTableTest, ARangeThatFailedHoldsForSearches) {
   const auto find = [&] { return table->Locate("Name", {"Dusty"}, {loCaseInsensitive}); };
   EXPECT_TRUE(find());
   {
-    const TMeanwhile<int> patience(LockPatience, 0);
-    TDataSession other;
-    TLocalCursor writer(other.OpenDatabase("", folder.Path));
-    writer.SetTableName("Horses");
-    writer.OpenCursor();
-    writer.Table().WriteLock();
+    const TBusyTable busy(folder.Path, "Horses");
     EXPECT_EQ(CodeOf([&] { table->SetRange({3}, {5}); }), ENGINE_LOCKTIMEOUT);
   }
   EXPECT_FALSE(find());
