@@ -70,7 +70,7 @@ void TProgramTest::Choose(const std::string& menu, const std::string& item) {
 std::vector<std::string> UnsavedFiles() {
   std::vector<std::string> files;
   for (const TFolderEntry& entry : ListFolder(DataDir))
-    if (entry.Name.starts_with("Unsaved-")) files.push_back(DataDir + entry.Name);
+    if (BeginsWith(entry.Name, "Unsaved-")) files.push_back(DataDir + entry.Name);
   return files;
 }
 

@@ -9,6 +9,7 @@
 
 #include "app/book/rows.h"
 #include "platform/core/files.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -52,7 +53,7 @@ bool RestoreNames(TmeEngineTable& list, const std::string& kind, std::set<int> n
 std::set<int> RidersWithUnsavedWork(const std::string& folder) {
   std::set<int> riders;
   for (const TFolderEntry& file : ListFolder(folder))
-    if (file.Name.starts_with(TBook::UnsavedWork))
+    if (BeginsWith(file.Name, TBook::UnsavedWork))
       if (const int rider = std::atoi(file.Name.c_str() + TBook::UnsavedWork.size()); rider > 0) riders.insert(rider);
   return riders;
 }

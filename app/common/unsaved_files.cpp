@@ -4,6 +4,7 @@
 
 #include "app/common/data_module.h"
 #include "app/common/settings.h"
+#include "platform/core/text.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ std::string BeginOf(std::int64_t user_num) { return std::string(TBook::UnsavedWo
 std::vector<std::string> FilesNamed(const std::string& begin) {
   std::vector<std::string> files;
   for (const TFolderEntry& entry : ListFolder(DataDir))
-    if (entry.Name.starts_with(begin)) files.push_back(DataDir + entry.Name);
+    if (BeginsWith(entry.Name, begin)) files.push_back(DataDir + entry.Name);
   return files;
 }
 

@@ -43,6 +43,8 @@ TEST_F(UnsavedWork, WaitsForItsRiderFromTheHalfMinuteOn) {
   EXPECT_EQ(Waiting(), "nothing");
   DeleteUnsavedFiles(2);
   Choose("Users", "Anna");
+  const std::string file = UnsavedFiles().at(0), name = file.substr(DataDir.size());
+  RenameFile(file, DataDir + UpperCase(name));  // as old sticks do
   TUnsavedWork again("Window");
   EXPECT_EQ(TakeUp(again), "Star won");
   again.Forget();
