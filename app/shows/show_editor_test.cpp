@@ -394,9 +394,13 @@ TEST_F(ShowEditor, AsksForAShow) {
     }
     TypeText("z");
     EXPECT_THAT(ShownHint(), testing::HasSubstr("is not in the list"));
-    TypeKey(VK_HOME, {ssCtrl});
-    TypeText("su");
-    EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup") << "a new word behind other keys";
+    const std::function<void()> others[] = {[] { TypeKey(VK_HOME); }, [&] { Click(*form.ShowGrid, 30, 30); }};
+    for (const auto& other : others) {
+      TypeText("a");
+      other();
+      TypeText("su");
+      EXPECT_EQ(DataModule1->ShowTableShow->AsString(), "Summer Cup") << "a new word";
+    }
     Answer<TEditShowForm>([](TEditShowForm& editor) {
       EXPECT_EQ(editor.ShowTitle->Caption(), "Summer Cup");
       Click(*editor.CancelBtn);

@@ -15,7 +15,7 @@ PUBLISHED(TGetShowDateForm) {}
 
 PUBLISHED(TGetShowNameForm) {
   COMPONENTS(ShowGrid, OkBtn, NewBtn, CancelBtn);
-  HANDLERS(FormCreate, FormDestroy, OkBtnClick, NewBtnClick, ShowGridKeyPress);
+  HANDLERS(FormCreate, FormDestroy, OkBtnClick, NewBtnClick, ShowGridKeyPress, ShowGridKeyDown, ShowGridMouseDown);
 }
 
 // --- Date ------------------------------------------------------------------------------------------------------------
@@ -69,13 +69,15 @@ void TGetShowNameForm::NewBtnClick(TObject*) {
   ShowGrid->SetFocus();  // on the name that was added
 }
 
+// Behind an arrow, as behind a click, the next letter begins a word.
+void TGetShowNameForm::ShowGridKeyDown(TObject*, int& key, TShiftState) {
+  if (key >= VK_PRIOR && key <= VK_DOWN) typed_.Clear();
+}
+
 void TGetShowNameForm::ShowGridKeyPress(TObject*, char& key) {
-  const TField& show = *DataModule1->ShowTableShow;
-  if (show.AsString() != found_) typed_.Clear();  // an arrow or a click has led on: the next letter begins a word
   if (key == VK_BACK) typed_.TakeBack();
   if (static_cast<unsigned char>(key) < ' ') return;
   typed_.SetText(typed_.Text() + key);
   if (!DataModule1->ShowTable->Locate("Show", {typed_.Text()}, {loCaseInsensitive, loPartialKey}))
     RefuseInput(*ShowGrid, WhyNotListed(typed_.Text()));
-  found_ = show.AsString();
 }

@@ -39,10 +39,11 @@ class TGetShowNameForm : public TForm {
   void OkBtnClick(TObject*);  // a double click in the list does the same
   void NewBtnClick(TObject*);
   void ShowGridKeyPress(TObject*, char& key);  // goes to the first name that begins with what is typed
+  void ShowGridKeyDown(TObject*, int& key, TShiftState);
+  void ShowGridMouseDown(TObject*, TMouseButton, TShiftState, int, int) { typed_.Clear(); }
 
  private:
   void ShowRows();
 
   TTypedWord typed_;
-  std::string found_;  // the show to which that has led
 };

@@ -460,7 +460,8 @@ void TwwDBCustomEdit::DoUndo() {
 
 std::string TwwDBCustomEdit::WhyNotPaste(const std::string& pasted) {
   if (const std::string reason = WhyNotPasted(IsNumber() ? Field() : nullptr); !reason.empty()) return reason;
-  for (const char c : pasted)
+  // An amount may come with its currency, of which no letter could be typed.
+  for (const char c : ::ReplaceText(pasted, Locale().CurrencyString, ""))
     if (const std::string reason = WhyNot(c); !reason.empty()) return reason;
   std::string whole = EditText();
   whole.replace(static_cast<std::size_t>(SelStart()), static_cast<std::size_t>(SelLength()), pasted);

@@ -183,6 +183,10 @@ TEST_P(InLocale, MoneyWithItsMask) {
   TypeKey('V', {ssCtrl});
   Click(button);
   EXPECT_EQ(table.FieldByName("Money").AsFloat(), 1234.5) << "as it is shown elsewhere";
+
+  edit.SetFocus();
+  TypeText("12k");
+  EXPECT_EQ(ShownHint(), "Only a number fits here.");
   EXPECT_THAT(TakeErrors(), IsEmpty());
 }
 

@@ -138,6 +138,16 @@ TEST_F(GridEditing, CellsSideBySideAreNoThousands) {
   EXPECT_EQ(Current("Money"), before);
 }
 
+TEST_F(GridEditing, AnAmountIsPastedWithItsCurrency) {
+  const TMeanwhile<std::string> currency(Locale().CurrencyString, "kr");
+  ClickCell(3, 0);
+  Key(VK_F2);
+  SetClipboardText(FormatMoney(1250.5));
+  Key('V', {ssCtrl});
+  Key(VK_TAB);
+  EXPECT_EQ(data->FieldByName("Money").AsFloat(), 1250.5);
+}
+
 TEST_F(GridEditing, ATextIsNotLostWhenItsEditorCloses) {
   TypeText("Pairs");
   Key(VK_RETURN);

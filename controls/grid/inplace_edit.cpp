@@ -5,7 +5,9 @@
 #include "controls/services/field_texts.h"
 #include "controls/services/picture_input.h"
 #include "controls/services/picture_mask.h"
+#include "platform/core/locale.h"
 #include "platform/core/published.h"
+#include "platform/core/text.h"
 #include "platform/ui/message.h"
 
 PUBLISHED(TwwInplaceEdit) {}
@@ -146,7 +148,7 @@ void TwwInplaceEdit::DoPaste() {
   if (const auto text = IsMasked() ? std::nullopt : PastedText()) {
     if (const std::string reason = WhyNotPasted(grid_.GetCurrentField()); !reason.empty())
       return RefuseInput(*this, reason);
-    for (const char c : *text)
+    for (const char c : ::ReplaceText(*text, Locale().CurrencyString, ""))  // as an amount may be shown
       if (const std::string reason = WhyNot(c); !reason.empty()) return RefuseInput(*this, reason);
   }
   inherited::DoPaste();

@@ -48,7 +48,7 @@ bool IsNumberCharacter(char character) {
   const TLocale& locale = Locale();
   return IsDigit(character) || std::string_view("+-*.,:/ ").find(character) != std::string_view::npos ||
          character == locale.DecimalSeparator || character == locale.ThousandSeparator ||
-         locale.CurrencyString.find(character) != std::string::npos;
+         locale.CurrencyString == std::string_view(&character, 1);
 }
 
 std::string WhyNotTyped(const TField& field, char character) {
