@@ -75,7 +75,7 @@ TProgram::TProgram() {
 }
 
 void TProgram::Report(const std::exception& error) {
-  if (IsUnforeseen(error) && !TBook::IsForeseen(error))
+  if (IsUnforeseen(error) && !TBook::IsExplained(error))
     ReportFailure(error);
   else
     Tell(error.what());

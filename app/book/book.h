@@ -71,7 +71,8 @@ class TBook : public TComponent {
   // An error that says that a table is damaged, and which one.
   static bool NeedsRepair(const std::exception& error);
   static std::string DamagedTable(const std::exception& error);
-  static bool IsForeseen(const std::exception& error);  // that, or another copy was writing for too long
+  // An error whose text tells riders what to do: about damage, or because another copy has been writing for too long.
+  static bool IsExplained(const std::exception& error);
 
   // Repairs every table; raises what a repair raises. Either way the tables are open again afterwards, with the same
   // user and visit as before. Nobody else may have the book open.

@@ -68,7 +68,7 @@ bool TBook::NeedsRepair(const std::exception& error) {
   return engine && IsDamage(engine->ErrorCode);
 }
 
-bool TBook::IsForeseen(const std::exception& error) {
+bool TBook::IsExplained(const std::exception& error) {
   const auto* engine = dynamic_cast<const EEngineError*>(&error);
   return NeedsRepair(error) || (engine && IsBusy(engine->ErrorCode));
 }

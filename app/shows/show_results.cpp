@@ -54,8 +54,8 @@ void TShowResultsForm::OpenShowResults() {
   MainWindow->PlaceChildWindow(*ShowResultsForm.Get());
   ShowResultsForm->Show();
   ShowResultsForm->ResultsGridResize(nullptr);  // a row has its height only once it shows
-  DataModule1->UserShowTable->First();
   ShowResultsForm->SetFocus();
+  DataModule1->UserShowTable->First();  // where that fails, a visit that waits could not be saved: it waits on
   Post(ShowResultsForm.Get(), [] { TEditShowForm::ResumeShow(); });  // riders may be changing now
 }
 

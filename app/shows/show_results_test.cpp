@@ -39,16 +39,19 @@ TEST_F(ShowResults, StayInReachWhenTheMainWindowShrinks) {
   EXPECT_LE(ShowResultsForm->BoundsRect().Bottom, MainForm->ClientHeight());
 }
 
-// The fourth class of the first visit is rubbish, and the second visit's first two are.
+// The fourth class of Anna's first visit is rubbish, and her second visit's first two are; so is the first class of
+// Bob.
 TEST_F(ShowResults, OpenAndCloseWhereClassesAreDamaged) {
   for (const int day : {1, 2}) Write(Day(2, day), 1, std::vector(5, TValues{{"ClassNum", 1}}));
+  Choose("Users", "Bob");
+  Write(Day(2, 1), 1, std::vector(5, TValues{{"ClassNum", 1}}));
   Finish();
   const std::string file = folder + "Data/Results.DAT";
   std::string bytes = ReadFile(file);
   TDataHeader header;
   header.ReadFrom(reinterpret_cast<const std::uint8_t*>(bytes.data()));
-  const std::size_t row = header.RecordSize, first = bytes.size() - 10 * row;
-  for (const int damaged : {3, 5, 6}) bytes.replace(first + damaged * row, row, row, 'x');
+  const std::size_t row = header.RecordSize, first = bytes.size() - 15 * row;
+  for (const int damaged : {3, 5, 6, 10}) bytes.replace(first + damaged * row, row, row, 'x');
   WriteFile(file, bytes);
   Start();
   Choose("Users", "Anna");
@@ -65,6 +68,10 @@ TEST_F(ShowResults, OpenAndCloseWhereClassesAreDamaged) {
     Settle();
     EXPECT_THAT(TakeErrors(), testing::IsEmpty()) << "once is enough";
   }
+  Choose("Users", "Bob");
+  OpenShows();
+  EXPECT_TRUE(ShowResultsForm->ContainsFocus());
+  EXPECT_THAT(TakeErrors(), testing::Each(testing::HasSubstr("Repair Data")));
 }
 
 TEST_F(ShowResults, EmptyBook) {
